@@ -12,6 +12,12 @@ export const hiddenTextNotice = "Hidden text was left out.";
 
 export const notesNotice = "Footnotes and endnotes were left out.";
 
+export const commentsNotice = "Comments were left out.";
+
+/** Nobody may take them for agreed text. */
+export const changesNotice =
+  "Tracked changes are shown as if they were accepted, without the deleted words: open the original in a word processor to see them.";
+
 export type ImportedDocument = {
   doc: DocNode; // nobody has checked it yet
   layout?: DocumentLayout; // absent when the file says nothing about its pages

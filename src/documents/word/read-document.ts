@@ -10,20 +10,26 @@ import { NS } from "../../core/office/office-xml";
 import { assertPassiveOfficeArchive } from "../../core/office/passive-archive";
 import { documentStatePart, findState } from "../../core/office/state-part";
 import { parseLargeXml } from "../../core/office/xml/bounded-xml";
-import { isElement } from "../../core/office/xml/xml-tree";
+import { descendants, isElement } from "../../core/office/xml/xml-tree";
 import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { documentLayout } from "../model/layout";
 import type { ParagraphNode, RichDocument } from "../model/rich-document";
 import { validateRichDocument } from "../model/validate";
+import { bareText, hasOtherChanges } from "./bare-text";
 import { importWordDocument } from "./import/import-document";
 import { rememberImport } from "./known-imports";
-import { paragraphTexts } from "./paragraph-texts";
 
 export type DocumentReadResult = ModelReadResult<RichDocument>;
-type Unsupported = { features: string }; // what a save would lose
+type Unsupported = {
+  features: string[]; // what a save would lose
+  failure?: string; // or the sentence of a rule that the document breaks here
+  hasComments: boolean;
+};
 
 const mostReasons = 5;
 const mostParagraphs = 2_000; // of a read-only text
+
+const enumeration = new Intl.ListFormat("en-GB");
 
 export function readRichDocument(
   bytes: Uint8Array,
@@ -32,14 +38,15 @@ export function readRichDocument(
   const files = assertPassiveOfficeArchive(parts);
   const read = savedModel(files) ?? importedModel(files, bytes);
   if ("model" in read) return read;
-  const { model, isCut } = plainText(files);
-  const reason = `This Word file stays read-only to preserve ${read.features}.`;
-  const cut = ` Only its first ${mostParagraphs.toLocaleString("en-US")} paragraphs are shown here.`;
+  const { model, notices } = plainText(files, read);
+  const reason = read.failure
+    ? `This Word file stays read-only, because the editor can’t hold all of it. ${read.failure}`
+    : `This Word file stays read-only to preserve ${phrases(read)}.`;
   return {
     model,
     editable: false,
     originalPreserved: true,
-    reason: isCut ? reason + cut : reason,
+    reason: [reason, ...notices].join(" "),
   };
 }
 
@@ -48,9 +55,14 @@ export function readEditableParts(files: OfficeFiles): DocumentReadResult {
   assertWithinLimits(files);
   const read = savedModel(assertPassiveOfficeArchive(files)) ?? importedModel(files);
   if ("model" in read) return read;
-  throw new Error(
-    `This file can’t be opened, because a copy would lose ${read.features}. The original is unchanged.`,
-  );
+  const refusal = read.failure
+    ? `This file can’t be opened. ${read.failure}`
+    : `This file can’t be opened, because a copy would lose ${phrases(read)}.`;
+  throw new Error(`${refusal} The original is unchanged.`);
+}
+
+function phrases({ features }: Unsupported): string {
+  return features.slice(0, mostReasons).join("; ");
 }
 
 /** Damage, a newer version or another program's edits only mean that the file is imported. */
@@ -70,35 +82,50 @@ function savedModel(files: OfficeFiles): DocumentReadResult | undefined {
 }
 
 function importedModel(files: OfficeFiles, archive?: Uint8Array): DocumentReadResult | Unsupported {
-  const { model, issues: reasons } = importWordDocument(files);
-  if (reasons.length === 0)
-    try {
-      validateRichDocument(model);
-      if (archive) rememberImport(archive, model, files);
-      return { model, editable: true, preserveArchive: true, originalPreserved: true };
-    } catch (error) {
-      reasons.push((error as Error).message);
-    }
-  return { features: reasons.slice(0, mostReasons).join("; ").replace(/\.$/, "") };
+  const { model, issues: features } = importWordDocument(files);
+  const hasComments = (model.review?.comments ?? []).length > 0;
+  if (features.length > 0) return { features, hasComments };
+  try {
+    validateRichDocument(model);
+  } catch (error) {
+    return { features, failure: (error as Error).message, hasComments };
+  }
+  if (archive) rememberImport(archive, model, files);
+  return { model, editable: true, preserveArchive: true, originalPreserved: true };
 }
 
-function plainText(files: OfficeFiles): { model: RichDocument; isCut: boolean } {
+/** With sentences on what the file holds besides agreed text. */
+function plainText(
+  files: OfficeFiles,
+  { hasComments }: Unsupported,
+): { model: RichDocument; notices: string[] } {
   const { root } = parseLargeXml(files.get(documentPart), "Word document XML");
   if (!isElement(root, NS.word, "document")) throw new Error("Invalid Word document XML.");
-  const texts = paragraphTexts(root);
-  const content = texts
-    .slice(0, mostParagraphs)
-    .map((text): ParagraphNode =>
-      text === ""
-        ? { type: "paragraph" }
-        : { type: "paragraph", content: [{ type: "text", text }] },
-    );
+  const texts = bareText(root);
+  const shown = texts.slice(0, mostParagraphs);
+  const content = shown.map((text): ParagraphNode =>
+    text.length > 0 ? { type: "paragraph", content: text } : { type: "paragraph" },
+  );
   const doc = {
     type: "doc" as const,
     content: content.length > 0 ? content : [{ type: "paragraph" as const }],
   };
-  return {
-    model: { kind: "document", doc, layout: documentLayout() },
-    isCut: texts.length > mostParagraphs,
-  };
+  const notices: string[] = [];
+  if (shown.some((text) => text.some(({ marks }) => marks)))
+    notices.push("Added and deleted words are marked, and not accepted yet.");
+  const notes = ["footnoteReference", "endnoteReference"];
+  const missing = [
+    ...(notes.some((local) => descendants(root, NS.word, local).length > 0) ? ["notes"] : []),
+    ...(hasComments ? ["comments"] : []),
+    ...(hasOtherChanges(root) ? ["changes to formatting and paragraph breaks"] : []),
+  ];
+  if (missing.length > 0)
+    notices.push(
+      `Its ${enumeration.format(missing)} aren’t shown here: open it in Word or another word processor to see them.`,
+    );
+  if (texts.length > mostParagraphs)
+    notices.push(
+      `Only its first ${mostParagraphs.toLocaleString("en-US")} paragraphs are shown here.`,
+    );
+  return { model: { kind: "document", doc, layout: documentLayout() }, notices };
 }

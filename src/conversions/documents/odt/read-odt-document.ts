@@ -5,13 +5,14 @@ import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { parseLargeXml } from "../../../core/office/xml/bounded-xml";
 import {
   attribute,
+  child,
   childrenNamed,
   elements,
   isElement,
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
 import type { BlockNode, DocNode } from "../../../documents/model/rich-document";
-import { hiddenTextNotice, notesNotice, type ImportedDocument } from "../converted-copy";
+import { changesNotice, hiddenTextNotice, type ImportedDocument } from "../converted-copy";
 import { odtAvailableWidth } from "./available-width";
 import { odtTextBudget, readOdtRuns, type OdtImportBudget } from "./read/inline-text";
 import { isOutsideBody } from "./read/outside-body";
@@ -39,11 +40,9 @@ export function readOdtDocument(bytes: Uint8Array): ImportedDocument {
   const { layout, warning: pageWarning } = readOdtPageLayout(content, styles);
   const place = { availableTwips: odtAvailableWidth(layout), depth: 0 };
   const doc: DocNode = { type: "doc", content: readBlocks(body, place) };
-  const warnings = [
-    ...(pageWarning ? [pageWarning] : []),
-    ...(budget.hasNotes ? [notesNotice] : []),
-    ...(budget.hasHidden ? [hiddenTextNotice] : []),
-  ];
+  if (child(child(body, ns.text, "tracked-changes"), ns.text, "changed-region"))
+    budget.notices.add(changesNotice);
+  const warnings = [...(pageWarning ? [pageWarning] : []), ...budget.notices];
   return {
     doc,
     ...(layout && { layout }),
@@ -73,7 +72,7 @@ function blockReader(content: XmlElement, styles: XmlElement | undefined, budget
     if (isOutsideBody(element)) return [];
     const isHiddenSection = attribute(element, ns.text, "display") === "none";
     if (isHiddenSection || marksFor(element, []) === hiddenMarks) {
-      budget.hasHidden = true;
+      budget.notices.add(hiddenTextNotice);
       return [];
     }
     if (isElement(element, ns.table, "table")) {

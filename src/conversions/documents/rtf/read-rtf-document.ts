@@ -3,7 +3,13 @@
 
 import type { BlockNode, ParagraphNode } from "../../../documents/model/rich-document";
 import { withoutTextControls } from "../../../documents/model/text-controls";
-import { hiddenTextNotice, notesNotice, type ImportedDocument } from "../converted-copy";
+import {
+  changesNotice,
+  commentsNotice,
+  hiddenTextNotice,
+  notesNotice,
+  type ImportedDocument,
+} from "../converted-copy";
 import { RtfFonts } from "./read/fonts";
 import { outsideGroups, plainText, type GroupState } from "./read/group-state";
 import { InlineText } from "./read/inline-text";
@@ -79,6 +85,14 @@ const unsupportedTableWords = new Set([
   "tposnegy",
   "trftsWidthB",
   "trftsWidthA",
+]);
+
+/** What the user is told of words for which the document has no place. */
+const noticeOf = new Map([
+  ["footnote", notesNotice],
+  ["annotation", commentsNotice],
+  ["revised", changesNotice],
+  ["deleted", changesNotice],
 ]);
 
 /** What a tracked change can delete besides characters. */
@@ -171,7 +185,8 @@ class RtfReader implements RtfListener {
     const parameter = given ?? 1;
     const hasText = this.#inline.hasBegun || this.#tables.isInRow || this.#tables.hasRows;
     if (this.#lists.control(word, parameter, given !== undefined, group, hasText)) return;
-    if (word === "footnote" && !group.skip) this.#notices.add(notesNotice);
+    const notice = noticeOf.get(word);
+    if (notice && given !== 0 && !group.skip) this.#notices.add(notice);
     if (group.optional) {
       group.optional = false;
       if (!optionalProperties.has(word)) {

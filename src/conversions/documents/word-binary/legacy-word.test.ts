@@ -6,6 +6,7 @@ import {
 } from "../../../core/office/compound/compound-file";
 import { readCompound } from "../../../core/office/compound/read-compound";
 import { writeCompound } from "../../../core/office/compound/write-compound";
+import { changesNotice } from "../converted-copy";
 import { documentLines } from "../testing/document-lines";
 import { readLegacyWord } from "./read-legacy-word";
 import { legacyWordStoryText } from "./story-text";
@@ -190,11 +191,12 @@ test("leaves out what a tracked change deleted, if the formatting can be read", 
         document.set([3, 0x00, 0x08, mark], page + 200);
         document[page + 511] = 2;
       }),
-    ).text;
-  expect(read(textStart + 2)).toBe("12 days\r");
-  expect(read(textStart + 2, 0x81)).toBe("12 days\r"); // as Word 97 wrote it
-  expect(read(textStart + 2, 0x80)).toBe("912 days\r");
-  expect(read(textStart - 1)).toBe("912 days\r");
+    );
+  const accepted = { text: "12 days\r", notices: [changesNotice] };
+  expect(read(textStart + 2)).toEqual(accepted);
+  expect(read(textStart + 2, 0x81)).toEqual(accepted); // as Word 97 wrote it
+  expect(read(textStart + 2, 0x80)).toEqual({ text: "912 days\r", notices: [] });
+  expect(read(textStart - 1).text).toBe("912 days\r");
 });
 
 test.each([

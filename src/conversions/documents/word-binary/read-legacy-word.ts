@@ -2,12 +2,11 @@
 
 import type { ModelReadResult } from "../../../core/model/document-model";
 import type { BlockNode, InlineNode, RichDocument } from "../../../documents/model/rich-document";
-import { hiddenTextNotice } from "../converted-copy";
 import { withShortRuns } from "../short-runs";
 import { legacyWordStoryText } from "./story-text";
 
 export function readLegacyWord(bytes: Uint8Array): ModelReadResult<RichDocument> {
-  const { text, hasHidden } = legacyWordStoryText(bytes);
+  const { text, notices } = legacyWordStoryText(bytes);
   const pages = text.split("\f").map(paragraphs);
   const content = pages.flatMap((page, i): BlockNode[] =>
     i === 0 ? page : [{ type: "pageBreak" }, ...page],
@@ -15,9 +14,10 @@ export function readLegacyWord(bytes: Uint8Array): ModelReadResult<RichDocument>
   return {
     model: { kind: "document", doc: withShortRuns({ type: "doc", content }) },
     editable: true,
-    reason:
-      "Converted binary Word text copy. Paragraph, line and page breaks are retained. Formatting, pictures, headers, notes, embedded objects and macros are not imported. Save this copy as DOCX; the original DOC or DOT file is unchanged." +
-      (hasHidden ? ` ${hiddenTextNotice}` : ""),
+    reason: [
+      "Converted binary Word text copy. Paragraph, line and page breaks are retained. Formatting, pictures, headers, notes, embedded objects and macros are not imported. Save this copy as DOCX; the original DOC or DOT file is unchanged.",
+      ...notices,
+    ].join(" "),
   };
 }
 

@@ -10,7 +10,9 @@ import { isCompoundFile, readCompound } from "../../../core/office/compound/read
 import { FileNumbers } from "./file-numbers";
 import { readPieces, type Piece } from "./piece-table";
 import { readHeader, structures } from "./read-header";
+import { changesNotice, commentsNotice, hiddenTextNotice } from "../converted-copy";
 import {
+  addedText,
   deletedText,
   hiddenText,
   innerCellEnd,
@@ -32,6 +34,7 @@ const sectorCountsAt = [44, 64, 72];
 
 const damaged = "This binary Word file is damaged or unsupported.";
 
+const commentPlace = "\x05";
 const fieldStart = "\x13";
 const fieldResult = "\x14";
 const fieldEnd = "\x15";
@@ -50,7 +53,10 @@ const oneByteCharacters = new Map(
   ),
 );
 
-type StoryText = { text: string; hasHidden: boolean };
+type StoryText = {
+  text: string;
+  notices: string[]; // what of it isn't shown as it is, in sentences for the user
+};
 
 /**
  * Paragraphs end with a carriage return. Vertical tabs are line breaks, form feeds page
@@ -81,7 +87,20 @@ export function legacyWordStoryText(bytes: Uint8Array): StoryText {
     .replaceAll("\x1e", "\u2011") // a hyphen that keeps its word on one line
     .replaceAll("\x1f", "\u00ad") // one that shows only where its word is divided
     .replace(/[\0-\x08\x0e-\x1f]/g, "");
-  return { text, hasHidden: pieces.some((piece) => isAnyHidden(piece, flags)) };
+  const isAny = (test: (flag: number) => boolean) =>
+    pieces.some(
+      (piece) =>
+        test(piece.flags) ||
+        flags.subarray(piece.start, piece.start + piece.characters * piece.width).some(test),
+    );
+  const notices = [
+    ...(isAny((flag) => (flag & (hiddenText | deletedText)) === hiddenText)
+      ? [hiddenTextNotice]
+      : []),
+    ...(isAny((flag) => (flag & (addedText | deletedText)) !== 0) ? [changesNotice] : []),
+    ...(whole.includes(commentPlace) ? [commentsNotice] : []),
+  ];
+  return { text, notices };
 }
 
 function openFile(bytes: Uint8Array): CompoundStorage {
@@ -153,11 +172,6 @@ function shownText(text: string, piece: Piece, flags: Uint8Array, next: number):
     if (flag & rowEnd) return "\x06";
     return flag & innerCellEnd ? "\t" : "\v";
   });
-}
-
-function isAnyHidden({ start, characters, width, ...piece }: Piece, flags: Uint8Array): boolean {
-  const isHidden = (flag: number) => (flag & (hiddenText | deletedText)) === hiddenText;
-  return isHidden(piece.flags) || flags.subarray(start, start + characters * width).some(isHidden);
 }
 
 /**

@@ -12,9 +12,11 @@ export const hiddenText = 2;
 export const inTable = 4;
 export const innerCellEnd = 8; // of a table within a cell, whose cells end as paragraphs do
 export const rowEnd = 16;
+export const addedText = 32; // by a tracked change
 
 const flagOf = new Map([
   [0x0800, deletedText],
+  [0x0801, addedText],
   [0x083c, hiddenText],
   [0x2416, inTable],
   [0x2417, rowEnd],
@@ -25,6 +27,7 @@ const flagOf = new Map([
 /** The same where a piece has room for one property alone. */
 const shortFlagOf = new Map([
   [0x41, deletedText],
+  [0x42, addedText],
   [0x5c, hiddenText],
 ]);
 

@@ -5,6 +5,7 @@ import { sameValue } from "../../../../core/model/same-value";
 import { utf8Length } from "../../../../core/model/text/text-length";
 import { givenAttribute, isElement, type XmlElement } from "../../../../core/office/xml/xml-tree";
 import type { InlineNode, Mark } from "../../../../documents/model/rich-document";
+import { commentsNotice, hiddenTextNotice, notesNotice } from "../../converted-copy";
 import { hiddenMarks } from "../run-properties";
 import { ns } from "../vocabulary";
 import { typedBlank } from "./parse-content";
@@ -23,9 +24,8 @@ export type OdtImportBudget = {
   tableElements: number;
   tableSlots: number;
   tableCells: number;
-  /** What of the text was left out, for the notice. */
-  hasHidden: boolean;
-  hasNotes: boolean;
+  /** What of the text was left out, in sentences for the user. */
+  notices: Set<string>;
 };
 
 export function odtTextBudget(): OdtImportBudget {
@@ -35,8 +35,7 @@ export function odtTextBudget(): OdtImportBudget {
     tableElements: 0,
     tableSlots: 0,
     tableCells: 0,
-    hasHidden: false,
-    hasNotes: false,
+    notices: new Set(),
   };
 }
 
@@ -102,7 +101,7 @@ class ParagraphReader {
   /** Reads an element unless its style hides it. */
   readVisible(element: XmlElement, inherited: Mark[], depth: number): void {
     const marks = this.#marksFor(element, inherited);
-    if (marks === hiddenMarks) this.#budget.hasHidden = true;
+    if (marks === hiddenMarks) this.#budget.notices.add(hiddenTextNotice);
     else this.#read(element, marks, depth);
   }
 
@@ -133,7 +132,8 @@ class ParagraphReader {
 
   #readElement(element: XmlElement, marks: Mark[], depth: number) {
     const isText = element.namespace === ns.text || isFormControl(element);
-    if (isElement(element, ns.text, "note")) this.#budget.hasNotes = true;
+    if (isElement(element, ns.text, "note")) this.#budget.notices.add(notesNotice);
+    if (isElement(element, ns.office, "annotation")) this.#budget.notices.add(commentsNotice);
     if (!isText || leftOut.has(element.local)) this.#endStretch();
     else if (!placeMarks.has(element.local)) this.readVisible(element, marks, depth + 1);
   }

@@ -9,6 +9,7 @@ import {
   row,
   cell,
   styled,
+  text,
 } from "../../../../documents/testing/documents";
 import { smallPng } from "../../../../documents/testing/pictures";
 import { alertText, button, dialog, fieldValue } from "../../../testing/dialog-controls";
@@ -285,10 +286,14 @@ test("texts, links and tables go where the selection is", async () => {
 });
 
 test("an export starts with the chosen format, when the dialog is gone", async () => {
-  const screen = await openScreen(documentOf(paragraph("text")));
+  const change = { id: 1, author: "Ada", date: "2026-12-01T09:00:00Z" };
+  const inserted = text("text", { type: "insertion", attrs: change });
+  const screen = await openScreen(documentOf(paragraph(inserted)));
   await screen.click("File", "Export document…");
   await screen.fill({ "Document export format": "txt" });
-  expect(dialog()!.textContent).toContain("Text-only copies use Final text");
+  expect(dialog()!.textContent).toMatch(
+    /Text-only copies use Final text.*as if they were accepted/,
+  );
   await screen.click("Export copy");
   expect([dialog(), screen.exported]).toEqual([null, ["txt"]]);
 });

@@ -5,15 +5,18 @@ import { documentFormats, offeredFormats } from "../../../../core/model/export-f
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
 import { ChoiceField } from "../../dialogs/form-fields";
 import type { OpenDocument } from "../open-document";
+import { hasChanges } from "../ribbon/rules";
 import { closeDialog } from "./apply-from-dialog";
 
 type ExportDocumentDialogProps = {
+  hasChanges: boolean;
   onExport: (format: string) => Refusal;
   onClose: () => void;
 };
 
-function ExportDocumentDialog({ onExport, onClose }: ExportDocumentDialogProps) {
+function ExportDocumentDialog({ hasChanges, onExport, onClose }: ExportDocumentDialogProps) {
   const [format, setFormat] = useState("rtf");
+  const { note, acceptsChanges } = documentFormats.get(format)!;
   return (
     <FormDialog
       title="Export document copy"
@@ -28,7 +31,10 @@ function ExportDocumentDialog({ onExport, onClose }: ExportDocumentDialogProps) 
         value={format}
         onChange={setFormat}
       />
-      <p>{documentFormats.get(format)!.note}</p>
+      <p>{note}</p>
+      {hasChanges && acceptsChanges && (
+        <p>Tracked changes are written as if they were accepted, and nothing marks them.</p>
+      )}
     </FormDialog>
   );
 }
@@ -36,6 +42,7 @@ function ExportDocumentDialog({ onExport, onClose }: ExportDocumentDialogProps) 
 export function openExportDocument(document: OpenDocument): void {
   document.showDialog(
     <ExportDocumentDialog
+      hasChanges={hasChanges(document)}
       onExport={(format) => {
         // The system asks the next questions.
         closeDialog(document);
