@@ -6,6 +6,7 @@ import { Mark } from "../../look/mark";
 import { NoticeIsNews, WindowNotice, WindowReport } from "../../look/window-notice";
 import { AppContext, useApp, useWindowState } from "./app-context";
 import type { AppWindow } from "./app-window";
+import { isInText } from "./areas";
 import { WindowDialogs } from "./dialogs/window-dialogs";
 import { BusyPointer } from "./frame/busy-pointer";
 import { FileTabs } from "./frame/file-tabs";
@@ -87,8 +88,13 @@ function AppScreen({ screens }: { screens: HostedScreens }) {
       <main>
         <Header />
         <FileTabs />
-        {/* Who writes on isn't led away from there. */}
-        <div className="work-area" onKeyDown={app.stay}>
+        <div
+          className="work-area"
+          onKeyDown={({ target }) => {
+            // Who writes on isn't led away from there.
+            if (isInText(target as Element)) app.stay();
+          }}
+        >
           {files.map(({ id }) => (
             <EditorPanel key={id} id={id} isShown={id === visible?.id} screens={screens} />
           ))}

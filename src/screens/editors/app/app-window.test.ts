@@ -244,6 +244,14 @@ test("“Save file” saves, closes and asks again for what came meanwhile", asy
   expect(app.state).toMatchObject({ closing: null, files: [] });
 });
 
+test("“Save file” for a file in the background leaves the one in front there", async () => {
+  const behind = await newText("behind");
+  const front = await newText("in front");
+  await app.close(behind);
+  await app.saveAndClose(behind);
+  expect(app.state).toMatchObject({ active: front, files: [{ id: front }] });
+});
+
 test("before the window closes, one refused draft holds up no other and shows its file", async () => {
   const good = await newText("good");
   const bad = await newText("bad");

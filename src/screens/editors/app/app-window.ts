@@ -88,7 +88,11 @@ export class AppWindow {
     shellMedia: null,
   };
 
-  constructor(tamwick: Tamwick) {
+  constructor(
+    tamwick: Tamwick,
+    /** Awaited before a file comes to the front, so that it takes keys from then on. */
+    private readonly loadEditor: (kind: DocumentKind) => Promise<void> = async () => {},
+  ) {
     this.#tamwick = tamwick;
     this.files = new OpenFiles(tamwick.request, this.report);
     this.files.subscribe(() => this.#summarise());
@@ -199,6 +203,7 @@ export class AppWindow {
     this.#awaited = asked;
     const view = await asked;
     if (!view) return;
+    await this.loadEditor(view.model.kind);
     if (this.#awaited !== asked) return this.#leaveInTab(view);
     this.stay();
     this.show(view);
@@ -359,7 +364,6 @@ export class AppWindow {
   /** The answer "Save file" to "Keep your changes". */
   saveAndClose(id: string) {
     return this.run(async () => {
-      this.chooseFile(id);
       if (await this.#saveFile(id, false)) await this.#closeFile(id);
     });
   }
@@ -445,7 +449,10 @@ export class AppWindow {
     this.#shellFiles = (this.#shellFiles ?? Promise.resolve()).then(async () => {
       try {
         let file: ShellFile | null;
-        while ((file = await this.#tamwick.request("nextShellFile"))) this.#showShellFile(file);
+        while ((file = await this.#tamwick.request("nextShellFile"))) {
+          if ("session" in file && file.session) await this.loadEditor(file.session.model.kind);
+          this.#showShellFile(file);
+        }
       } catch (failure) {
         this.report(failureMessage(failure));
       }

@@ -9,8 +9,9 @@ import { AppRoot } from "./app-root";
 import { AppWindow } from "./app-window";
 import { FaultBoundary } from "./fault-boundary";
 import { loadScreens, quietStart } from "./on-demand";
+import { loadEditor } from "./work-area/hosted-screens";
 
-const app = new AppWindow(window.tamwick);
+const app = new AppWindow(window.tamwick, loadEditor);
 
 // A screen that fails while it is taken away has no boundary of its own any more.
 createRoot(document.getElementById("root")!).render(

@@ -13,7 +13,7 @@ export function onDemand<Props extends object>(load: () => Promise<ComponentType
   let screen: ComponentType<Props> | undefined;
   const loading = async () => (screen ??= await load());
   screens.push(loading);
-  return function OnDemand(props: Props) {
+  function OnDemand(props: Props) {
     const [outcome, settle] = useState<{ failure?: unknown }>({});
     useEffect(() => {
       if (!screen)
@@ -24,7 +24,8 @@ export function onDemand<Props extends object>(load: () => Promise<ComponentType
     }, []);
     if ("failure" in outcome) throw outcome.failure;
     return screen ? createElement(screen, props) : null;
-  };
+  }
+  return Object.assign(OnDemand, { load: loading });
 }
 
 /** From then on, each of them is drawn at the first click. */

@@ -4,7 +4,7 @@
 import type { ComponentType } from "react";
 import type { ZezavavStatus } from "../../../../core/model/zezavav-status";
 import type { Report } from "../../../look/window-notice";
-import type { TextModel } from "../../../../core/model/document-model";
+import type { DocumentKind, TextModel } from "../../../../core/model/document-model";
 import type {
   DocumentEditorProps,
   EditorProps,
@@ -59,14 +59,23 @@ export type HostedScreens = {
   >;
 };
 
-export const hostedScreens: HostedScreens = {
-  DocumentEditor: onDemand(
-    async () => (await import("../../document/document-editor")).DocumentEditor,
-  ),
-  SpreadsheetEditor: onDemand(
+const editors = {
+  document: onDemand(async () => (await import("../../document/document-editor")).DocumentEditor),
+  workbook: onDemand(
     async () => (await import("../../spreadsheet/spreadsheet-editor")).SpreadsheetEditor,
   ),
-  TextEditor: onDemand(async () => (await import("../../text/text-editor")).TextEditor),
+  text: onDemand(async () => (await import("../../text/text-editor")).TextEditor),
+};
+
+/** From then on, a file of this kind takes keys as soon as it is in front. */
+export async function loadEditor(kind: DocumentKind): Promise<void> {
+  await editors[kind].load().catch(() => {}); // its place in the window tells of the failure
+}
+
+export const hostedScreens: HostedScreens = {
+  DocumentEditor: editors.document,
+  SpreadsheetEditor: editors.workbook,
+  TextEditor: editors.text,
   FilesPanel: onDemand(async () => (await import("../../../library/files/files-panel")).FilesPanel),
   MailPanel: onDemand(async () => (await import("../../../library/mail/mail-panel")).MailPanel),
   LibraryBrowser: onDemand(
