@@ -1,12 +1,20 @@
 // A field for plain text of any length. Only the lines in sight are in the page, and the
 // field has a history of its own: the browser has one for all that is typed in the window.
 
-import { history, historyKeymap, insertNewline, standardKeymap } from "@codemirror/commands";
+import {
+  history,
+  insertNewline,
+  isolateHistory,
+  redo,
+  standardKeymap,
+  undo,
+} from "@codemirror/commands";
 import { Compartment, EditorState, type Transaction } from "@codemirror/state";
 import { Decoration, EditorView, keymap, type DecorationSet } from "@codemirror/view";
 import { useEffectEvent, useLayoutEffect, useRef } from "react";
 import { endlessPieces, pieceStyle } from "../../../core/model/text/strangers-text";
-import { takeChanges } from "./edited-text";
+import { undoKey } from "../../shortcut-key";
+import { keepLineEnds, wholeText } from "./line-ends";
 import "./plain-text.css";
 
 type PlainTextProps = {
@@ -39,10 +47,11 @@ export function PlainText(props: PlainTextProps) {
       doc: text,
       extensions: [
         isDocument ? [ofDocuments, extensions] : extensions,
+        keepLineEnds(text),
         readOnly.of(EditorState.readOnly.of(isReadOnly)),
         EditorView.contentAttributes.of(attributes),
-        EditorView.updateListener.of(({ docChanged, changes }) => {
-          if (docChanged) onEdit(takeChanges(known.current!, changes));
+        EditorView.updateListener.of(({ docChanged, state }) => {
+          if (docChanged) onEdit(wholeText(state));
         }),
       ],
     });
@@ -72,28 +81,46 @@ const ofDocuments = [
 /** The library's own command writes into read-only texts, too. */
 const insertLine = (view: EditorView) => view.state.readOnly || insertNewline(view);
 
+/** The library would take the whole line. */
+const hasNothing = (_: ClipboardEvent, { state }: EditorView) => state.selection.main.empty;
+
 const extensions = [
   EditorView.perLineTextDirection.of(true),
   EditorView.decorations.of(lineLooks),
-  history({ newGroupDelay: 1_000, joinToEvent: (edit, isNext) => isNext && !beginsWord(edit) }),
-  keymap.of([
-    { key: "Enter", run: insertLine, shift: insertLine },
-    ...historyKeymap,
-    ...standardKeymap,
-  ]),
+  history({
+    minDepth: 10_000, // words
+    newGroupDelay: 1_000,
+    joinToEvent: (edit, isNext) => isNext && !beginsWord(edit),
+  }),
+  EditorState.transactionExtender.of((edit) =>
+    isLetterByLetter(edit) ? null : { annotations: isolateHistory.of("full") },
+  ),
+  EditorView.domEventHandlers({ keydown: goBackOrForth, copy: hasNothing, cut: hasNothing }),
+  keymap.of([{ key: "Enter", run: insertLine, shift: insertLine }, ...standardKeymap]),
 ];
 
+function goBackOrForth(event: KeyboardEvent, view: EditorView) {
+  const turn = undoKey(event);
+  if (turn) ({ undo, redo })[turn](view);
+  return turn !== undefined;
+}
+
 function insertTab({ state, dispatch }: EditorView) {
-  if (!state.readOnly) dispatch(state.update(state.replaceSelection("\t"), { userEvent: "input" }));
+  if (!state.readOnly)
+    dispatch(state.update(state.replaceSelection("\t"), { userEvent: "input.type" }));
   return true;
 }
+
+/** Anything else is undone by itself. */
+const isLetterByLetter = (edit: Transaction) =>
+  !edit.docChanged ||
+  ["input.type", "delete.backward", "delete.forward"].some((event) => edit.isUserEvent(event));
 
 /** What is typed is undone word by word. */
 function beginsWord({ changes, startState: { doc } }: Transaction): boolean {
   let begins = false;
-  changes.iterChanges((from, _, __, ___, { length, lines }) => {
-    const before = doc.sliceString(from - 1, from);
-    begins ||= length > 0 && lines === 1 && /^\s?$/.test(before);
+  changes.iterChanges((from, _, __, ___, typed) => {
+    begins ||= /\s\S/.test(doc.sliceString(from - 1, from) + typed.sliceString(0, 1));
   });
   return begins;
 }
