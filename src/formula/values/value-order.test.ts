@@ -36,6 +36,22 @@ test.each([
   expect(calculated(`=${formula}`, { Sheet1: cells })).toBe(expected);
 });
 
+test.each([
+  ['A2="weiß"', true],
+  ['COUNTIF(A1:A3,"weiß")', 2],
+  ['SUMIF(A1:A3,"Weiss",B1:B3)', 10],
+  ['SUMIFS(B1:B3,A1:A3,"Wei?",B1:B3,">0")', 22],
+  ['COUNTIF(A1:A3,"*ss")', 1],
+  ['COUNTIF(A1:A3,"<>weiß")', 1],
+  ['MATCH("weiß",A1:A3,0)', 2],
+  ['VLOOKUP("Wei?",A1:B3,2,FALSE)', 20],
+  ['XMATCH("*ß",A1:A3,2)', 2],
+  ['SWITCH(A2,"Weiss",1,"WEIß",2)', 2],
+])("Weiss and Weiß are two people: %s is %j", (formula, expected) => {
+  const people = { A1: "Weiss", A2: "Weiß", A3: "WEIß", B1: 10, B2: 20, B3: 2 };
+  expect(calculated(`=${formula}`, { Sheet1: people })).toBe(expected);
+});
+
 test("equal numbers share a key", () => {
   for (let cents = 1; cents < 100_000; cents += 7)
     for (const scale of [1e-300, 0.01, 1 / 3, 1e305]) {

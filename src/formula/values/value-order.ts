@@ -17,9 +17,18 @@ export function numberOrder(one: number, other: number): number {
 /** Ä stands beside A, or where else the user's language has it. */
 const letters = new Intl.Collator(undefined, { sensitivity: "accent" });
 
+/**
+ * The same for equal texts, which differ in nothing but letter case. Greek has two small letters
+ * for its Σ. Holds no capital letter.
+ */
+export function textKey(text: string): string {
+  const small = text.toLowerCase();
+  return small.includes("ς") ? small.replaceAll("ς", "σ") : small;
+}
+
 /** Letter case doesn't matter. Digits are characters: "10" stands before "9". */
 export function textOrder(one: string, other: string): number {
-  const [first, second] = [one.toLowerCase(), other.toLowerCase()];
+  const [first, second] = [textKey(one), textKey(other)];
   if (first === second) return 0;
   // A collator passes over some characters, which make two texts all the same.
   return letters.compare(first, second) || (first < second ? -1 : 1);

@@ -3,7 +3,7 @@
 
 import type { CalculationBudget } from "../../formula/calculation-budget";
 import type { Argument, CellList, FunctionEngine, ScalarValue } from "../../formula/types";
-import { orderOfKind } from "../../formula/values/value-order";
+import { orderOfKind, textKey } from "../../formula/values/value-order";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { alongCells } from "../arguments/along-cells";
 import { countBelow } from "../arguments/in-order";
@@ -50,13 +50,13 @@ function isPattern(key: ScalarValue): key is string {
 
 /** Texts match whole and whatever their letter case. */
 function matchingPlace(key: string, line: CellList, budget: CalculationBudget) {
-  const tokens = wildcardTokens([...key.toLowerCase()], "literal", isEscaped);
+  const tokens = wildcardTokens([...textKey(key)], "literal", isEscaped);
   budget.charge(tokens.length);
   for (let place = 0; place < line.count; place++) {
     budget.charge();
     const { value, blank } = line.items[place]!;
     if (typeof value !== "string" || blank) continue;
-    if (matchesAll(tokens, [...value.toLowerCase()], () => budget.charge())) return place;
+    if (matchesAll(tokens, [...textKey(value)], () => budget.charge())) return place;
   }
   return undefined;
 }

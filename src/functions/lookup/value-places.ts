@@ -3,14 +3,10 @@
 
 import type { CellList, ScalarValue } from "../../formula/types";
 import { firstDigits, isSameNumber, numberKeys } from "../../formula/values/same-number";
+import { textKey } from "../../formula/values/value-order";
 import { decimalNumber } from "../../formula/values/worksheet-values";
 import { alongCells } from "../arguments/along-cells";
 import { countBelow } from "../arguments/in-order";
-
-/** The same for texts that differ in nothing but letter case. */
-export function textKey(text: string): string {
-  return text.toLowerCase().toUpperCase();
-}
 
 /**
  * The same for values that may count as equal. A text of digits has that of its number, which

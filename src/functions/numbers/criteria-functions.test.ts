@@ -45,7 +45,7 @@ test.each([
   ["?", 2],
   ["*", 8], // the empty text, but no boolean
   ["<>a*", 8], // and the blank cell
-  ["STRASSE", 1],
+  ["STRASSE", 0],
   ["true", 1],
   [">=TRUE", 0],
   ["=<5", 1],

@@ -14,13 +14,13 @@ import type {
 import { worksheetErrorCode } from "../../formula/values/worksheet-error-codes";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { isSameNumber } from "../../formula/values/same-number";
-import { holdsFor, numberOrder, textOrder } from "../../formula/values/value-order";
+import { holdsFor, numberOrder, textKey, textOrder } from "../../formula/values/value-order";
 import { decimalNumber, singleValue } from "../../formula/values/worksheet-values";
 import { refuse, unclearDate } from "../../formula/refusal";
 import { isLogicalText } from "../arguments/logical";
 import { chargeSorting, countFirst } from "../arguments/in-order";
 import { worksheetScalarOperand } from "../arguments/operands";
-import { placesOf, textKey } from "../lookup/value-places";
+import { placesOf } from "../lookup/value-places";
 import { worksheetWildcard } from "../text/wildcards";
 import { writtenNumber, writtenValue } from "../text/written-values";
 import { totalsOf } from "./totals";

@@ -4,6 +4,7 @@
 
 import type { CalculationBudget } from "../../formula/calculation-budget";
 import type { FormulaValue } from "../../formula/types";
+import { textKey } from "../../formula/values/value-order";
 import { matchesOne, type WildcardToken, wildcardTokens } from "./wildcard-tokens";
 
 /** Numbers and booleans match by their text. Each test costs (characters + 1) × (tokens + 1). */
@@ -11,17 +12,16 @@ export function worksheetWildcard(
   pattern: FormulaValue,
   budget?: CalculationBudget,
 ): (value: FormulaValue) => boolean {
-  const tokens = wildcardTokens(foldedCharacters(pattern), "literal");
+  const tokens = wildcardTokens(comparedCharacters(pattern), "literal");
   return (value) => {
-    const characters = foldedCharacters(value);
+    const characters = comparedCharacters(value);
     for (let step = 0; step <= characters.length; step++) budget?.charge(tokens.length + 1);
     return matchesAll(tokens, characters);
   };
 }
 
-/** Upper case tells less apart than lower case: "ß" is "SS". */
-function foldedCharacters(value: FormulaValue): string[] {
-  return [...String(value).toUpperCase()];
+function comparedCharacters(value: FormulaValue): string[] {
+  return [...textKey(String(value))];
 }
 
 /** Only the last run may have to take up more: an earlier one gains nothing by it. */
