@@ -19,6 +19,7 @@ import type { WorkbookModel } from "../../model/workbook-model";
 import { type CellReader, rowPassesFilter } from "../../rules/filter";
 import { withFollowedReferences } from "../followed-references";
 import { cellRange } from "../selection/cell-range";
+import { naming } from "./in-the-way";
 import { movedSheet } from "./moved-sheet";
 
 const mostAtOnce = 1_000; // rows or columns
@@ -75,7 +76,9 @@ function withMovedCells(model: WorkbookModel, sheetIndex: number, edit: AxisEdit
         // Rules have moved with their worksheet.
         ruleRange && sheet === moved
           ? formula
-          : moveReferences(formula, sheet.name, edited.name, edit),
+          : naming(`The formula ${formula}`, () =>
+              moveReferences(formula, sheet.name, edited.name, edit),
+            ),
       nameFormula: (formula, sheet) => moveReferences(formula, sheet, edited.name, edit, true),
       nameRange: ({ ref, sheet }) => ({
         sheet,

@@ -4,6 +4,7 @@
 import { cellName } from "../../../../formula/cell-address";
 import type { Axis } from "../../../../formula/rewriting/moved-range";
 import { formatRange } from "../../../../workbook/edits/cells/format-range";
+import { checkMovedParts } from "../../../../workbook/edits/rows-and-columns/in-the-way";
 import {
   deleteShownRows,
   insertDeleteCells,
@@ -103,7 +104,12 @@ export function deleteLines(workbook: OpenWorkbook, axis: Axis): void {
 function changeLines(workbook: OpenWorkbook, edit: WorkbookEdit) {
   const { start } = workbook.selectedRange;
   const topLeft = cellName(start.row, start.col);
-  void workbook.queueEdit(edit, { activeCell: topLeft, selection: topLeft });
+  const checked: WorkbookEdit = (model, place) => {
+    const edited = edit(model, place);
+    checkMovedParts(model.sheets[place.sheetIndex]!, edited.sheets[place.sheetIndex]!);
+    return edited;
+  };
+  void workbook.queueEdit(checked, { activeCell: topLeft, selection: topLeft });
 }
 
 function selectedLines(selection: string, axis: Axis) {
