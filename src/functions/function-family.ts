@@ -13,6 +13,10 @@ export type FunctionTraits = {
   isVolatile?: true;
   /** Formulas of workbooks may not call it. */
   isForMacrosAlone?: true;
+  /** Where it takes numbers alone and passes over texts, also over those that look like amounts. */
+  numbersIn?: (args: readonly Argument[]) => readonly Argument[];
+  /** Cells, each before the condition that they must meet. */
+  conditionsIn?: (args: readonly Argument[]) => readonly Argument[];
 };
 
 /**
@@ -26,19 +30,22 @@ type WorksheetFunction = FunctionTraits & {
 /** Functions by their upper-case names. */
 export type FunctionFamily = ReadonlyMap<string, WorksheetFunction>;
 
-/** `call` computes a function. Its arguments are counted before any of them is looked at. */
+/**
+ * `call` computes a function. Its arguments are counted before any of them is looked at.
+ * `common` holds for all functions that don't say otherwise.
+ */
 export function functionFamily<Known extends FunctionTraits>(
   functions: ReadonlyMap<string, Known>,
   call: (known: Known, engine: FunctionEngine, args: readonly Argument[]) => FormulaValue,
+  common: Omit<FunctionTraits, "takes"> = {},
 ): FunctionFamily {
   const family = new Map<string, WorksheetFunction>();
   for (const [name, known] of functions) {
-    const { takes, isVolatile, isForMacrosAlone } = known;
+    const { takes } = known;
     const [fewest, most] = typeof takes === "number" ? [takes, takes] : takes;
     family.set(name, {
-      takes,
-      ...(isVolatile && { isVolatile }),
-      ...(isForMacrosAlone && { isForMacrosAlone }),
+      ...common,
+      ...known,
       call: (engine, args) =>
         args.length < fewest || args.length > most
           ? failWith("#VALUE!")
@@ -53,6 +60,12 @@ export function singleFunction(
   name: string,
   takes: ArgumentCount,
   compute: (engine: FunctionEngine, args: readonly Argument[]) => FormulaValue,
+  traits: Omit<FunctionTraits, "takes"> = {},
 ): FunctionFamily {
-  return functionFamily(new Map([[name, { takes }]]), (_, engine, args) => compute(engine, args));
+  const call = (_: FunctionTraits, engine: FunctionEngine, args: readonly Argument[]) =>
+    compute(engine, args);
+  return functionFamily(new Map([[name, { takes }]]), call, traits);
 }
+
+/** For `numbersIn`. */
+export const allArguments = (args: readonly Argument[]): readonly Argument[] => args;

@@ -129,7 +129,7 @@ type Condition = { sign: ComparisonSign; wanted: ScalarValue };
 
 const signed = /^(<=|>=|<>|=|<|>)?(.*)$/s;
 
-function condition(written: FormulaValue): Condition {
+export function condition(written: FormulaValue): Condition {
   const value = singleValue(written);
   if (typeof value !== "string") return { sign: "=", wanted: value };
   const [, sign = "=", text] = signed.exec(value)!;

@@ -1,67 +1,55 @@
-// Where a formula reads nothing but numbers. Texts in those cells are left out or lead to an
-// error, also where people take them for amounts.
+// Where a formula means numbers. Texts in those cells are passed over, compared as texts or lead
+// to an error, also where people take them for amounts.
 
 import { nodesOf } from "../../formula/tree-nodes";
 import { type Argument, isPlainReference } from "../../formula/types";
-import { aggregateFunction } from "./aggregate-functions";
-import { worksheetStatisticsFunction } from "./statistics-functions";
+import { worksheetFunctions } from "../families";
 
-type CallNode = Extract<Argument, { kind: "call" }>;
+export type Comparison = Extract<Argument, { kind: "binary" }>;
+
+/** Cells, and the condition that they must meet. */
+export type TestedCells = { cells: Argument; condition: Argument };
 
 type NumberReferences = {
-  added: Argument[]; // by functions that leave texts out
+  added: Argument[]; // by functions that pass over texts
+  tested: TestedCells[];
+  compared: Comparison[];
   operands: Argument[]; // of operators that fail with a text
 };
 
 export function numberReferences(root: Argument): NumberReferences {
   const added: Argument[] = [];
+  const tested: TestedCells[] = [];
+  const compared: Comparison[] = [];
   const operands: Argument[] = [];
   for (const node of nodesOf(root)) {
-    if (node.kind === "call") added.push(...numberArguments(node));
-    else if (node.kind === "unary") operands.push(node.value);
-    else if (node.kind === "binary" && /[-+*/^]/.test(node.operator))
-      operands.push(node.left, node.right);
+    if (node.kind === "call") {
+      const { numbersIn, conditionsIn } = worksheetFunctions.get(node.name) ?? {};
+      added.push(...(numbersIn?.(node.args) ?? []));
+      tested.push(...testedCells(conditionsIn?.(node.args) ?? []));
+    } else if (node.kind === "unary") operands.push(node.value);
+    else if (node.kind !== "binary") continue;
+    else if (/[-+*/^]/.test(node.operator)) operands.push(node.left, node.right);
+    else if (/[<=>]/.test(node.operator)) compared.push(node);
   }
-  return { added: added.filter(isPlainReference), operands: operands.filter(isPlainReference) };
+  return {
+    added: added.filter(namesCells),
+    tested: tested.filter(({ cells }) => namesCells(cells)),
+    compared: compared.filter(
+      ({ left, right }) => isPlainReference(left) || isPlainReference(right),
+    ),
+    operands: operands.filter(isPlainReference),
+  };
 }
 
-const numberFunctions = new Set([
-  ...aggregateFunction.keys(),
-  ...worksheetStatisticsFunction.keys(),
-  ...["NPV", "IRR"],
-]);
-for (const name of ["COUNTA", "COUNTBLANK"]) numberFunctions.delete(name);
-
-/** Where the conditions begin among the arguments of a function, and where its numbers stand. */
-const conditionalFunctions = new Map<string, { conditions: number; numbers?: number }>([
-  ["COUNTIF", { conditions: 0 }],
-  ["COUNTIFS", { conditions: 0 }],
-  ["SUMIF", { conditions: 0, numbers: 2 }],
-  ["AVERAGEIF", { conditions: 0, numbers: 2 }],
-  ["SUMIFS", { conditions: 1, numbers: 0 }],
-  ["AVERAGEIFS", { conditions: 1, numbers: 0 }],
-]);
-
-function numberArguments({ name, args }: CallNode): readonly Argument[] {
-  if (numberFunctions.has(name)) return args;
-  if (name === "SUBTOTAL") return countsTexts(args[0]) ? [] : args.slice(1);
-  const { conditions, numbers } = conditionalFunctions.get(name) ?? {};
-  if (conditions === undefined) return [];
-  // Only numbers are above or below a limit.
-  const compared = args.filter(
-    (_, at) => at >= conditions && (at - conditions) % 2 === 0 && isLimit(args[at + 1]),
-  );
-  return numbers === undefined ? compared : [...compared, args[numbers] ?? args[0]!];
+/** The ends of a range may be calculated. */
+function namesCells(node: Argument): boolean {
+  return isPlainReference(node) || (node.kind === "binary" && node.operator === ":");
 }
 
-/** SUBTOTAL as COUNTA. */
-function countsTexts(kind: Argument | undefined): boolean {
-  return kind?.kind === "number" && kind.value % 100 === 3;
-}
-
-/** Such as ">5", or "<"&B1. */
-function isLimit(condition: Argument | undefined): boolean {
-  let node = condition;
-  while (node?.kind === "binary") node = node.left;
-  return node?.kind === "string" && /^[<>](?!>)/.test(node.value);
+function testedCells(pairs: readonly Argument[]): TestedCells[] {
+  const tested: TestedCells[] = [];
+  for (let at = 0; at + 1 < pairs.length; at += 2)
+    tested.push({ cells: pairs[at]!, condition: pairs[at + 1]! });
+  return tested;
 }

@@ -11,7 +11,12 @@ import {
   worksheetNumberArgument,
   worksheetOperandList,
 } from "../arguments/operands";
-import { type ArgumentCount, functionFamily, type FunctionTraits } from "../function-family";
+import {
+  allArguments,
+  type ArgumentCount,
+  functionFamily,
+  type FunctionTraits,
+} from "../function-family";
 import { correlation, intercept, slope, sumOfProducts } from "./paired-cells";
 
 type StatisticsFunction = FunctionTraits & {
@@ -42,6 +47,7 @@ const statisticsFunctions = new Map<string, StatisticsFunction>([
 export const worksheetStatisticsFunction = functionFamily(
   statisticsFunctions,
   ({ compute }, engine, args) => finiteResult(compute(engine, ...args)),
+  { numbersIn: allArguments },
 );
 
 export function ofNumbers(

@@ -23,7 +23,7 @@ test.each([
 });
 
 test.each(["5/6/2024", "1/31/24"])("the day of %s is unclear", (text) => {
-  expect(writtenValue(text)).toEqual({ kind: "unclear date" });
+  expect(writtenValue(text)).toMatchObject({ kind: "unclear date" });
 });
 
 test.each([

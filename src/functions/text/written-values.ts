@@ -6,8 +6,10 @@ import { dateSerial } from "../dates/date-serials";
 export type WrittenValue =
   | { kind: "amount"; number: number }
   | { kind: "time"; hours: number }
-  | { kind: "date"; year: number; month: number; day: number }
-  | { kind: "unclear date" }; // countries disagree about its day and month
+  | WrittenDay
+  | { kind: "unclear date"; dayFirst: WrittenDay; monthFirst: WrittenDay };
+
+type WrittenDay = { kind: "date"; year: number; month: number; day: number };
 
 export function writtenValue(written: string): WrittenValue | undefined {
   if (!/\d/.test(written)) return undefined;
@@ -27,6 +29,13 @@ export function writtenNumber(value: WrittenValue, date1904: boolean): number | 
     case "unclear date":
       return undefined;
   }
+}
+
+/** What it means where the day comes first, and where the month does. */
+export function possibleNumbers(value: WrittenValue, date1904: boolean): [number, number] {
+  const [first, second] =
+    value.kind === "unclear date" ? [value.dayFirst, value.monthFirst] : [value, value];
+  return [writtenNumber(first, date1904)!, writtenNumber(second, date1904)!];
 }
 
 const amount = /^(-?)\s*\p{Sc}?\s*(-?)([\d.,\s'’]*\d)\s*(\p{Sc}|%)?$/u;
@@ -60,7 +69,7 @@ function writtenTime(text: string): WrittenValue | undefined {
 
 const yearFirst = /^(\d{4})([-/.])(\d{1,2})\2(\d{1,2})$/;
 const yearLast = /^(\d{1,2})([-/.])(\d{1,2})\2(\d{4})$/;
-const shortYear = /^\d{1,2}\/\d{1,2}\/\d{2}$/;
+const shortYear = /^(\d{1,2})\/(\d{1,2})\/(\d{2})$/;
 const months = "janfebmaraprmayjunjulaugsepoctnovdec";
 const monthName = /^(?:(\d{1,2})\.? )?([a-z]{3})[a-z]*\.?(?: (\d{1,2}),?)? (\d{4})$/i;
 
@@ -72,16 +81,21 @@ function writtenDate(text: string): WrittenValue | undefined {
     const dayFirst = date(fullYear, second!, first!);
     const monthFirst = separator === "." ? undefined : date(fullYear, first!, second!);
     const isUnclear = dayFirst && monthFirst && first !== second;
-    return isUnclear ? { kind: "unclear date" } : (dayFirst ?? monthFirst);
+    return isUnclear ? { kind: "unclear date", dayFirst, monthFirst } : (dayFirst ?? monthFirst);
   }
-  if (shortYear.test(text)) return { kind: "unclear date" };
+  const [, one, other, ending] = shortYear.exec(text) ?? [];
+  if (ending) {
+    const dayFirst = date(`20${ending}`, other!, one!);
+    const monthFirst = date(`20${ending}`, one!, other!) ?? dayFirst;
+    return monthFirst && { kind: "unclear date", dayFirst: dayFirst ?? monthFirst, monthFirst };
+  }
   const [, before, name, after, namedYear] = monthName.exec(text) ?? [];
   const month = name ? months.indexOf(name.toLowerCase()) / 3 + 1 : 0;
   return before || after ? date(namedYear!, String(month), (before ?? after)!) : undefined;
 }
 
 /** Only days that there are. */
-function date(year: string, month: string, day: string): WrittenValue | undefined {
+function date(year: string, month: string, day: string): WrittenDay | undefined {
   const parts = { year: Number(year), month: Number(month), day: Number(day) };
   const time = new Date(Date.UTC(parts.year, parts.month - 1, parts.day));
   const isDay = parts.year >= 1900 && time.getUTCMonth() + 1 === parts.month;

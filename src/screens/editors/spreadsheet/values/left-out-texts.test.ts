@@ -36,6 +36,16 @@ test.each([
   ["IF(B2>0;1;2)", ""], // can't be read, as its error says
   ["SUM(Other!A1)", "Other!A1 is text, and this formula leaves it out."],
   ["COUNTA(B1:B4)&VLOOKUP(5,B1:B4,1,FALSE)&SUM(A1:A3,Nowhere)", ""],
+  ["SUM(B1:INDEX(B1:B3,2))", "B2 is text, and this formula leaves it out."],
+  ['COUNTIF(B1:B2,">2000")', ""],
+  ['COUNTIF(B1:B2,">$100.00")', ""], // reads them too
+  ["COUNTIF(B2:B6,DATE(2024,1,31))", "B6 is text, and this formula leaves it out."],
+  ["COUNTIF(A4,DATE(2024,3,2))+0", "A4 is text, and this formula leaves it out."],
+  ['IF(B2>2000,"large","small")', "B2 is text, and this formula compares it as such."],
+  ["B6<DATE(2024,2,1)", "B6 is text, and this formula compares it as such."],
+  ['OR(A4<"10/1/2024",B6=45322)', "A4 and B6 are texts, and this formula compares them as such."],
+  ['IF(B2="","",IF(B2>1000,B3="15%",B2=B2))', ""], // as it would with numbers
+  ['AND(A1<B2,A4=A4,A2<>"")', ""],
 ])("%s: %s", (cell, expected) => {
   const isCell = cell in cells;
   const model = smallWorkbook(

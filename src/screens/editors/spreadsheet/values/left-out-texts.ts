@@ -2,20 +2,32 @@
 // formula that reads others.
 
 import { addresses } from "../../../../formula/cell-area";
-import { calculatedTree } from "../../../../formula/formula-tree";
+import { formulaExpressionText } from "../../../../formula/formula-text";
 import { isSameName } from "../../../../formula/identifiers";
-import { Refusal } from "../../../../formula/refusal";
-import type { Argument, WorkbookEngine } from "../../../../formula/types";
+import {
+  type Argument,
+  type ComparisonSign,
+  isPlainReference,
+  type ScalarValue,
+  type WorkbookEngine,
+} from "../../../../formula/types";
+import { holdsFor, numberOrder } from "../../../../formula/values/value-order";
 import { isWorksheetErrorText } from "../../../../formula/values/worksheet-errors";
-import { worksheetNumberText } from "../../../../formula/values/worksheet-values";
+import { decimalNumber, worksheetNumberText } from "../../../../formula/values/worksheet-values";
 import { sheetPrefix } from "../../../../functions/lookup/address-function";
-import { numberReferences } from "../../../../functions/numbers/number-references";
-import { type WrittenValue, writtenValue } from "../../../../functions/text/written-values";
-import type {
-  WorkbookModel,
-  WorksheetCell,
-  WorksheetModel,
-} from "../../../../workbook/model/workbook-model";
+import { condition } from "../../../../functions/numbers/criterion";
+import {
+  type Comparison,
+  numberReferences,
+  type TestedCells,
+} from "../../../../functions/numbers/number-references";
+import {
+  possibleNumbers,
+  type WrittenValue,
+  writtenValue,
+} from "../../../../functions/text/written-values";
+import type { WorksheetCell } from "../../../../workbook/model/workbook-model";
+import { type FormulaPlace, locationOf, named } from "./formula-place";
 
 /** Empty for texts that are no amounts. */
 export function textAmountReason(text: string): string {
@@ -36,75 +48,91 @@ function asTyped(written: WrittenValue): string {
   }
 }
 
-/** The cell of a formula, and a calculator for it. */
-type Place = {
-  model: WorkbookModel;
-  sheet: WorksheetModel;
-  address: string;
-  engine: WorkbookEngine;
-};
-
 /** Empty for a formula that reads no amount in vain. */
-export function leftOutReason(place: Place, formula: string): string {
-  const tree = readableTree(formula);
-  if (!tree) return "";
-  const { added, operands } = numberReferences(tree);
-  const leftOut = textAmounts(place, added);
+export function leftOutTextsReason(place: FormulaPlace, tree: Argument): string {
+  const { added, tested, compared, operands } = numberReferences(tree);
+  const leftOut = unique([
+    ...added.flatMap((cells) => textAmounts(place, cells)),
+    ...tested.flatMap((test) => missedAmounts(place, test)),
+  ]);
   if (leftOut.length === 1) return `${leftOut[0]} is text, and this formula leaves it out.`;
   if (leftOut.length > 1) return `${named(leftOut)} are texts, and this formula leaves them out.`;
-  if (!isWorksheetErrorText(place.engine.evaluate(formula, place.address))) return "";
-  const texts = textAmounts(place, operands);
+  const misread = unique(compared.flatMap((comparison) => misreadAmounts(place, comparison)));
+  if (misread.length === 1) return `${misread[0]} is text, and this formula compares it as such.`;
+  if (misread.length > 1)
+    return `${named(misread)} are texts, and this formula compares them as such.`;
+  if (!isWorksheetErrorText(valueOf(place, tree))) return "";
+  const texts = unique(operands.flatMap((cells) => textAmounts(place, cells)));
   if (texts.length === 0) return "";
   return `This formula can't calculate with ${named(texts)}, which ${texts.length === 1 ? "is text" : "are texts"}.`;
 }
 
-/** None for a formula that can't be read, of which its own error tells. */
-function readableTree(formula: string) {
-  try {
-    return calculatedTree(formula);
-  } catch (failure) {
-    if (failure instanceof Refusal) return undefined;
-    throw failure;
-  }
+function unique(amounts: readonly TextAmount[]): string[] {
+  return [...new Set(amounts.map(({ name }) => name))];
 }
 
-const mostNamed = 3; // cells
+type TextAmount = { name: string; text: string };
 
-function named(cells: readonly string[]): string {
-  const others = cells.length - mostNamed;
-  if (others > 0) return `${cells.slice(0, mostNamed).join(", ")} and ${others} more`;
-  return cells.join(", ").replace(/, ([^,]*)$/, " and $1");
-}
-
-/** The cells behind the references that hold an amount as a text. */
-function textAmounts(place: Place, references: readonly Argument[]): string[] {
-  const found = new Set<string>();
-  for (const reference of references) {
-    const area = locationOf(place, reference);
-    const sheet = area && place.model.sheets.find(({ name }) => isSameName(name, area.sheet));
-    if (!sheet) continue;
-    const engine = place.engine.forSheet(sheet.name);
-    for (const address of addresses(area)) {
-      const cell = sheet.cells[address];
-      const text = cell && textIn(cell, address, engine);
-      if (text && writtenValue(text))
-        found.add(sheet === place.sheet ? address : sheetPrefix(sheet.name) + address);
-    }
+/** The cells behind a reference that hold an amount as a text. */
+function textAmounts(place: FormulaPlace, reference: Argument): TextAmount[] {
+  const area = locationOf(place, reference);
+  const sheet = area && place.model.sheets.find(({ name }) => isSameName(name, area.sheet));
+  if (!sheet) return [];
+  const engine = place.engine.forSheet(sheet.name);
+  const found: TextAmount[] = [];
+  for (const address of addresses(area)) {
+    const cell = sheet.cells[address];
+    const text = cell && textIn(cell, address, engine);
+    if (!text || !writtenValue(text)) continue;
+    found.push({ name: sheet === place.sheet ? address : sheetPrefix(sheet.name) + address, text });
   }
-  return [...found];
-}
-
-/** None for a reference that leads nowhere, of which the formula's own error tells. */
-function locationOf({ engine, address }: Place, reference: Argument) {
-  try {
-    return engine.referenceLocation(reference, address);
-  } catch {
-    return undefined;
-  }
+  return found;
 }
 
 function textIn(cell: WorksheetCell, address: string, engine: WorkbookEngine) {
   const value = cell.formula ? engine.evaluateForDisplay(cell.formula, address) : cell.value;
   const isText = cell.formula || cell.type === undefined || cell.type === "text";
   return isText && typeof value === "string" ? value : undefined;
+}
+
+function valueOf({ engine, address }: FormulaPlace, part: Argument) {
+  return engine.evaluateForDisplay(`=${formulaExpressionText(part)}`, address);
+}
+
+/** Those that would meet the condition if they were numbers. */
+function missedAmounts(place: FormulaPlace, { cells, condition: written }: TestedCells) {
+  const amounts = textAmounts(place, cells);
+  if (amounts.length === 0) return [];
+  const { sign, wanted } = condition(valueOf(place, written));
+  if (typeof wanted !== "number" || sign === "<>") return [];
+  return amounts.filter(
+    (amount) =>
+      (sign !== "=" || decimalNumber(amount.text) === undefined) &&
+      numbersMeant(place, amount.text)!.some((number) =>
+        holdsFor[sign](numberOrder(number, wanted)),
+      ),
+  );
+}
+
+/** Those with which a comparison would say something else if they were numbers. */
+function misreadAmounts(place: FormulaPlace, comparison: Comparison): TextAmount[] {
+  const { left, right, operator } = comparison;
+  const amounts = [left, right]
+    .filter(isPlainReference)
+    .flatMap((side) => textAmounts(place, side));
+  const holds = amounts.length > 0 && valueOf(place, comparison);
+  const [ones, others] = [left, right].map((side) => numbersMeant(place, valueOf(place, side)));
+  if (typeof holds !== "boolean" || !ones || !others) return [];
+  const isMisread = ones.some(
+    (one, reading) =>
+      holdsFor[operator as ComparisonSign](numberOrder(one, others[reading]!)) !== holds,
+  );
+  return isMisread ? amounts : [];
+}
+
+/** Of an unclear date both, in the same order for all. */
+function numbersMeant({ model }: FormulaPlace, value: ScalarValue): readonly number[] | undefined {
+  if (typeof value === "number") return [value, value];
+  const written = typeof value === "string" ? writtenValue(value) : undefined;
+  return written && possibleNumbers(written, model.date1904 === true);
 }

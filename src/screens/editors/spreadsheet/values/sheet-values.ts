@@ -23,7 +23,8 @@ import type {
   WorksheetCell,
   WorksheetModel,
 } from "../../../../workbook/model/workbook-model";
-import { leftOutReason, textAmountReason } from "./left-out-texts";
+import { leftOutReason } from "./left-out";
+import { textAmountReason } from "./left-out-texts";
 import { refusalReason } from "./refusal-reason";
 
 /** Whether formulas are calculated, or show what was stored. */
@@ -98,7 +99,7 @@ export class SheetValues {
     return formula ? refusalReason(this.engine, formula, address) : "";
   };
 
-  /** Which amounts are texts, so that sums leave them out: this one, or those it should add up. */
+  /** Which numbers formulas leave out: this one, as it is text, or those that this formula should read. */
   readonly leftOut = (address: string): string => {
     let reason = this.#leftOut.get(address);
     if (reason === undefined) {

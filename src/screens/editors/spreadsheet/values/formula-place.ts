@@ -1,0 +1,56 @@
+// Where a formula stands, and what it reads there.
+
+import { calculatedTree } from "../../../../formula/formula-tree";
+import { Refusal } from "../../../../formula/refusal";
+import { nodesOf } from "../../../../formula/tree-nodes";
+import {
+  type Argument,
+  isPlainReference,
+  type ReferenceLocation,
+  type WorkbookEngine,
+} from "../../../../formula/types";
+import type { WorkbookModel, WorksheetModel } from "../../../../workbook/model/workbook-model";
+
+/** The cell of a formula, and a calculator for it. */
+export type FormulaPlace = {
+  model: WorkbookModel;
+  sheet: WorksheetModel;
+  address: string;
+  engine: WorkbookEngine;
+};
+
+/** None for a formula that can't be read, of which its own error tells. */
+export function readableTree(formula: string) {
+  try {
+    return calculatedTree(formula);
+  } catch (failure) {
+    if (failure instanceof Refusal) return undefined;
+    throw failure;
+  }
+}
+
+/** None for a reference that leads nowhere, of which the formula's own error tells. */
+export function locationOf({ engine, address }: FormulaPlace, reference: Argument) {
+  try {
+    return engine.referenceLocation(reference, address);
+  } catch {
+    return undefined;
+  }
+}
+
+/** All that the formula in a cell names. */
+export function areasRead(place: FormulaPlace, formula: string): ReferenceLocation[] {
+  const tree = readableTree(formula);
+  if (!tree) return [];
+  return [...nodesOf(tree)]
+    .filter(isPlainReference)
+    .flatMap((reference) => locationOf(place, reference) ?? []);
+}
+
+const mostNamed = 3; // cells
+
+export function named(cells: readonly string[]): string {
+  const others = cells.length - mostNamed;
+  if (others > 0) return `${cells.slice(0, mostNamed).join(", ")} and ${others} more`;
+  return cells.join(", ").replace(/, ([^,]*)$/, " and $1");
+}
