@@ -7,11 +7,17 @@ import type { DocumentModel } from "../../core/model/document-model";
 import { DocumentStore } from "../../core/store/document-store";
 import { fakeFormats } from "../../core/store/testing/fake-formats";
 import { documentFiles } from "../../documents/word/document-files";
+import { enterCellText } from "../../workbook/edits/cells/cell-input";
+import { insertDeleteCells } from "../../workbook/edits/rows-and-columns/insert-and-delete";
 import { workbookFiles } from "../../workbook/files/workbook-files";
 import type { CellValue, WorkbookModel } from "../../workbook/model/workbook-model";
 import { TemplateLibrary } from "./template-library";
 
 const note: DocumentModel = { kind: "text", text: "Bring tea." };
+
+function engineOf(model: WorkbookModel) {
+  return createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
+}
 
 function library(prepare?: (folder: string) => void) {
   const workspace = path.join(scratchFolder(), "workspace");
@@ -42,22 +48,34 @@ test("every built-in template can be edited, saved and read again", async () => 
   }
 });
 
-test.each<[string, Record<string, number>, Record<string, CellValue>]>([
+test.each<[string, Record<string, string>, Record<string, CellValue>]>([
   [
     "monthly-budget",
-    { B2: 900, C2: 950, B3: 400, C3: 380, B7: 100, C7: 150 },
-    { D2: 50, D3: 20, D7: -50, B8: 500, C8: 530, D8: -30, B9: 400, C9: 420 },
+    { B2: "900", C2: "950", B3: "400", C3: "380", B8: "100", C8: "150" },
+    { D2: 50, D3: 20, D8: -50, D9: "", B11: 500, C11: 530, D11: -30, B12: 400, C12: 420 },
   ],
-  ["expense-log", { D2: 5, D3: 7 }, { D4: 12 }],
-  ["inventory", { C2: 2, E2: 10, C3: 3, E3: 1 }, { F2: 20, F3: 3, F4: 23 }],
-  ["workbook-invoice", { B2: 2, C2: 50, B3: 1, C3: 100, B5: 0.1 }, { D4: 200, D6: 20, D7: 220 }],
-])("%s calculates", (id, typed, results) => {
-  const model = library().templates.get(id).model as WorkbookModel;
-  const [sheet] = model.sheets;
-  for (const [address, value] of Object.entries(typed)) sheet!.cells[address]!.value = value;
-  const engine = createWorkbookEngine(model.sheets, sheet!.name, model);
+  ["expense-log", { D2: "5", D3: "7", D11: "1" }, { D12: 13 }],
+  ["inventory", { C2: "2", E2: "10", C11: "3", E11: "1" }, { F2: 20, F4: "", F11: 3, F12: 23 }],
+  [
+    "workbook-invoice",
+    { B2: "2", C2: "50", B3: "1", C3: "100", B4: "1", C4: "500", B13: "19" },
+    { D4: 500, D5: "", D12: 700, D14: 133, D15: 833 },
+  ],
+  ["workbook-invoice", { B2: "1", C2: "100", B13: "7.5%" }, { D15: 107.5 }],
+  ["workbook-invoice", { B2: "1", C2: "100", B13: "0.19" }, { D15: 119 }],
+])("%s calculates what people type: %j", (id, typed, results) => {
+  let model = library().templates.get(id).model as WorkbookModel;
+  for (const [address, text] of Object.entries(typed))
+    model = enterCellText(model, 0, address, text);
+  const engine = engineOf(model);
   for (const [address, value] of Object.entries(results))
     expect([address, engine.getCellValue(address)]).toEqual([address, value]);
+});
+
+test("a line that is inserted right above the total is in it", () => {
+  const log = library().templates.get("expense-log").model as WorkbookModel;
+  const longer = insertDeleteCells(log, 0, { axis: "row", kind: "insert", at: 11 });
+  expect(engineOf(enterCellText(longer, 0, "D12", "500")).getCellValue("D13")).toBe(500);
 });
 
 test("the user's own templates are listed by name, and what is none is counted", async () => {

@@ -1,5 +1,6 @@
 // The workbooks that come with the application, with formulas that are ready for the numbers
-// of their users.
+// of their users. Lists have empty lines for more, and their totals take in whatever stands
+// above them, also rows that are inserted there.
 
 import type {
   CellFormat,
@@ -8,7 +9,10 @@ import type {
   WorksheetCell,
 } from "../../../workbook/model/workbook-model";
 
-const amount = money(0);
+type Row = (CellValue | WorksheetCell)[];
+
+const amount = cell(0, { numberFormat: "currency" });
+const blankAmount: WorksheetCell = { format: { numberFormat: "currency" } };
 
 export const monthlyBudget = workbook(
   "Monthly budget",
@@ -21,8 +25,12 @@ export const monthlyBudget = workbook(
     ["Food", amount, amount, formula("=B5-C5")],
     ["Transport", amount, amount, formula("=B6-C6")],
     ["Other", amount, amount, formula("=B7-C7")],
-    ["Total expenses", formula("=SUM(B3:B7)"), formula("=SUM(C3:C7)"), formula("=B8-C8")],
-    ["Remaining", formula("=B2-B8"), formula("=C2-C8"), ""],
+    ...rowsFrom(8, 10, (row) => [
+      ...["", blankAmount, blankAmount],
+      formula(`=IF(COUNT(B${row}:C${row})=0,"",B${row}-C${row})`),
+    ]),
+    ["Total expenses", total("B3", "B11"), total("C3", "C11"), formula("=B11-C11")],
+    ["Remaining", formula("=B2-B11"), formula("=C2-C11"), ""],
   ],
   { A: 28, B: 18, C: 18, D: 18 },
 );
@@ -32,8 +40,8 @@ export const expenseLog = workbook(
   [
     ["Date", "Description", "Category", "Amount", "Receipt"],
     ["[Date]", "[Expense]", "[Category]", amount, "[Reference]"],
-    ["", "", "", amount, ""],
-    ["Total", "", "", formula("=SUM(D2:D3)"), ""],
+    ...rowsFrom(3, 11, () => ["", "", "", blankAmount, ""]),
+    ["Total", "", "", total("D2", "D12"), ""],
   ],
   { A: 16, B: 36, C: 22, D: 18, E: 24 },
 );
@@ -42,9 +50,16 @@ export const inventory = workbook(
   "Inventory",
   [
     ["Item", "Description", "Quantity", "Reorder level", "Unit cost", "Stock value"],
-    ["[Item ID]", "[Description]", 0, 0, amount, formula("=C2*E2")],
-    ["[Item ID]", "[Description]", 0, 0, amount, formula("=C3*E3")],
-    ["Total value", "", "", "", "", formula("=SUM(F2:F3)")],
+    ...rowsFrom(2, 3, (row) => [
+      "[Item ID]",
+      "[Description]",
+      0,
+      0,
+      amount,
+      product(row, "C", "E"),
+    ]),
+    ...rowsFrom(4, 11, (row) => ["", "", "", "", blankAmount, product(row, "C", "E")]),
+    ["Total value", "", "", "", "", total("F2", "F12")],
   ],
   { A: 18, B: 36, C: 16, D: 20, E: 18, F: 20 },
 );
@@ -63,22 +78,19 @@ export const invoiceCalculator = workbook(
   "Invoice",
   [
     ["Description", "Quantity", "Unit price", "Amount"],
-    ["[Item or service]", 0, amount, formula("=B2*C2")],
-    ["[Item or service]", 0, amount, formula("=B3*C3")],
-    ["Subtotal", "", "", formula("=SUM(D2:D3)")],
-    ["Tax rate", cell(0, { numberFormat: "percent" }), "", ""],
-    ["Tax", "", "", formula("=D4*B5")],
-    ["Total due", "", "", formula("=D4+D6")],
+    ...rowsFrom(2, 3, (row) => ["[Item or service]", 0, amount, product(row, "B", "C")]),
+    ...rowsFrom(4, 11, (row) => ["", "", blankAmount, product(row, "B", "C")]),
+    ["Subtotal", "", "", total("D2", "D12")],
+    ["Tax rate", cell(0, { numberFormat: "custom", formatCode: '[>=1]General"%";0.00%' }), "", ""],
+    // People type 19, 19% and 0.19.
+    ["Tax", "", "", formula("=D12*IF(VALUE(B13)<1,VALUE(B13),VALUE(B13)/100)")],
+    ["Total due", "", "", formula("=D12+D14")],
   ],
   { A: 44, B: 16, C: 20, D: 22 },
 );
 
 /** One worksheet. Its first row holds the headings, and stays in sight. */
-function workbook(
-  name: string,
-  rows: (CellValue | WorksheetCell)[][],
-  columnWidths: Record<string, number>,
-): WorkbookModel {
+function workbook(name: string, rows: Row[], columnWidths: Record<string, number>): WorkbookModel {
   const cells: Record<string, WorksheetCell> = {};
   rows.forEach((values, row) => {
     const rowFormat: CellFormat = row === 0 ? { bold: true, fill: "#e8edf5", wrap: true } : {};
@@ -98,10 +110,22 @@ function cell(value: CellValue, format: CellFormat = {}): WorksheetCell {
   return { value, type: typeof value === "number" ? "number" : "text", format };
 }
 
-function money(value: number): WorksheetCell {
-  return cell(value, { numberFormat: "currency" });
+/** Rows that differ in nothing but their number. */
+function rowsFrom(first: number, last: number, content: (row: number) => Row): Row[] {
+  return Array.from({ length: last - first + 1 }, (_, index) => content(first + index));
 }
 
+/** With the format of money. */
 function formula(formula: string): WorksheetCell {
   return { value: "", formula, format: { numberFormat: "currency" } };
+}
+
+/** Nothing as long as there is no price. */
+function product(row: number, quantity: string, price: string): WorksheetCell {
+  return formula(`=IF(${price}${row}="","",${quantity}${row}*${price}${row})`);
+}
+
+/** Of all cells from the first one down to the one above the total. */
+function total(first: string, cell: string): WorksheetCell {
+  return formula(`=SUM(${first}:OFFSET(${cell},-1,0))`);
 }
