@@ -7,6 +7,20 @@ export function inUtc(time: Date | number): Date {
   return new Date(date.getTime() - date.getTimezoneOffset() * 60_000);
 }
 
+type WeekInfo = { firstDay: number }; // 1 is Monday, 7 Sunday
+
+/** The day with which weeks begin there, counted from Sunday. */
+export const firstWeekday = readFirstWeekday();
+
+function readFirstWeekday(): number {
+  // Older browsers have it as a value, newer ones as a function.
+  const locale: Intl.Locale & { weekInfo?: WeekInfo; getWeekInfo?(): WeekInfo } = new Intl.Locale(
+    new Intl.DateTimeFormat().resolvedOptions().locale,
+  );
+  const { firstDay = 7 } = locale.getWeekInfo?.() ?? locale.weekInfo ?? {};
+  return firstDay % 7;
+}
+
 type LocalFormat = { format: (time: Date | number) => string };
 
 /**

@@ -52,6 +52,7 @@ const askedRanges: string[] = [];
 const closeRequest = vi.fn();
 
 beforeAll(async () => {
+  vi.stubEnv("LC_TIME", "de_AT.UTF-8"); // of a user who reads English and lives in Vienna
   display = await startDisplay("1600x1000"); // window managers would move and frame what is measured
   folder = mkdtempSync(path.join(tmpdir(), "shell-"));
   const started = await startShell({ applicationName: "", dataDirectory: folder, handover: null });
@@ -82,6 +83,8 @@ afterAll(async () => {
   display?.end();
   rmSync(folder, { recursive: true, force: true });
 });
+
+afterAll(() => void vi.unstubAllEnvs());
 
 const run = (script: string) => window.send("run", script);
 
@@ -133,6 +136,14 @@ test("gives a page no way around its private addresses, and no rights", async ()
   })()`);
   await eventually(() => expect(seen).toEqual([Array(5).fill("denied")]));
   expect(heard).not.toHaveBeenCalled();
+});
+
+test("writes dates and numbers as the user's system does", async () => {
+  run(
+    `channel.send("seen", new Date(2026, 0, 31).toLocaleDateString("default", { month: "long" }))`,
+  );
+  run(`channel.send("seen", (0.5).toLocaleString())`);
+  await eventually(() => expect(seen).toEqual(expect.arrayContaining(["Jänner", "0,5"])));
 });
 
 test("carries long and broken texts whole, in their order", async () => {

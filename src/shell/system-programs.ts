@@ -2,11 +2,13 @@
 // Node. `npm start` and `npm test` ask for this list before they begin.
 
 import { spawnSync } from "node:child_process";
+import { existsSync, readdirSync } from "node:fs";
 import { findBrowser } from "./browser/find-browser";
 import { findProgram } from "./find-program";
 import { dictionaryConverter } from "./spelling/browser-dictionaries";
-import { systemDictionaries, userLanguages } from "./spelling/system-dictionaries";
+import { systemDictionaries } from "./spelling/system-dictionaries";
 import { spellChecker } from "./spelling/word-checker";
+import { formatLanguage, userLanguages } from "./user-languages";
 
 type MissingProgram = {
   /** Of Debian and Ubuntu, and of most others by the same name. */
@@ -52,8 +54,20 @@ export function missingPrograms({ virtualDisplay = false } = {}): MissingProgram
     for (const [program, name] of programsOfTests)
       if (!isThere(program))
         missing.push({ package: name, advice: `Install ${name}, which the tests need.` });
-  if (isLinux) missing.push(...missingForSpelling());
+  if (isLinux) missing.push(...missingForDates(), ...missingForSpelling());
   return missing;
+}
+
+/** Debian's browser comes with American English alone, and its date fields, too. */
+function missingForDates(): MissingProgram[] {
+  const language = formatLanguage(process.env);
+  const browser = findBrowser();
+  if (!language || language === "en-US" || (browser && browser !== "/usr/bin/chromium")) return [];
+  const locales = "/usr/lib/chromium/locales";
+  const isEnglishAlone = (files: string[]) => files.every((name) => name.startsWith("en-US"));
+  if (browser && !(existsSync(locales) && isEnglishAlone(readdirSync(locales)))) return [];
+  const advice = `To fill in dates as in “${language}”, install chromium-l10n.`;
+  return [{ package: "chromium-l10n", advice, isOptional: true }];
 }
 
 function missingForSpelling(): MissingProgram[] {

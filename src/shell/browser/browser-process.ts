@@ -6,6 +6,7 @@ import { once } from "node:events";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as pause } from "node:timers/promises";
 import { findBrowser } from "./find-browser";
+import { formatLanguage } from "../user-languages";
 import { Protocol } from "./protocol";
 
 const patience = 3000; // ms that a browser may take to close by itself
@@ -97,9 +98,12 @@ function runBrowser(profile: string, options: string[], pipe: "pipe" | "ignore")
     );
   // Root, as in a container, can't use the browser's sandbox.
   const asRoot = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
+  // Its fields for dates are in the language of its words, which nobody reads here.
+  const LANGUAGE = formatLanguage(process.env)?.replace("-", "_") ?? process.env.LANGUAGE;
   return spawn(program, [`--user-data-dir=${profile}`, ...quietly, ...asRoot, ...options], {
     stdio: ["ignore", "ignore", "ignore", pipe, pipe],
     detached: process.platform !== "win32",
+    env: { ...process.env, LANGUAGE },
   });
 }
 

@@ -6,6 +6,7 @@ import type { AppWindow, ClipboardKey, WindowOptions } from "../shell";
 import { keepBrowserOutScript, reportTo, type PdfReport, type Report } from "./keep-browser-out";
 import { toLoadable, type Space } from "./private-addresses";
 import { BrowserGone, type Session } from "./protocol";
+import { formatLanguage } from "../user-languages";
 import { systemWindow } from "../x11/system-window";
 import { WindowChannel, type ChannelServices } from "./window-channel";
 
@@ -81,6 +82,7 @@ export class BrowserWindow implements AppWindow {
       page.send("Inspector.enable"),
       hearReports(page),
       this.#channel.open(page, this.options.script),
+      writeDatesAsUsual(page),
       keepBrowserOut(page, (report, frame) => followPdf(page, frame, report)),
     ]);
     void this.#setSmallestSize();
@@ -238,6 +240,13 @@ export class BrowserWindow implements AppWindow {
       })
       .catch(() => {});
   }
+}
+
+/** Browsers know only the language of their own words, and many come with English alone. */
+async function writeDatesAsUsual(page: Session) {
+  const locale = formatLanguage(process.env);
+  // It holds for all pages of a process: where another window has set it, it is set.
+  if (locale) await page.send("Emulation.setLocaleOverride", { locale }).catch(() => {});
 }
 
 function placeOf({ browser, target }: Attached): Promise<WindowPlace> {

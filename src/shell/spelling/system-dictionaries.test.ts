@@ -2,7 +2,8 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
-import { systemDictionaries, userLanguages } from "./system-dictionaries";
+import { userLanguages } from "../user-languages";
+import { systemDictionaries } from "./system-dictionaries";
 
 test.each([
   [{ LANG: "de_AT.UTF-8" }, ["de-AT", "en-US"]],

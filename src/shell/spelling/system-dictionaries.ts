@@ -2,6 +2,7 @@
 
 import { readdirSync } from "node:fs";
 import path from "node:path";
+import { userLanguages } from "../user-languages";
 
 export type Dictionary = {
   language: string; // as in "de-AT"
@@ -43,17 +44,4 @@ function dictionariesIn(folder: string): Dictionary[] {
     if (!name || !files.includes(`${name}.aff`)) return [];
     return [{ language: name.replace("_", "-"), path: path.join(folder, name) }];
   });
-}
-
-/** In the order in which the user likes them. */
-export function userLanguages({
-  LANGUAGE = "",
-  LC_ALL,
-  LC_MESSAGES,
-  LANG,
-}: NodeJS.ProcessEnv): string[] {
-  const chosen = [...LANGUAGE.split(":"), LC_ALL || LC_MESSAGES || LANG || "", "en_US"];
-  return chosen
-    .map((locale) => locale.replace(/[.@].*/, "").replace("_", "-"))
-    .filter((language) => /^[a-z]{2,3}(-[A-Z]{2})?$/.test(language));
 }

@@ -8,7 +8,7 @@ import { dateAndExactTime } from "../../date-and-time";
 import { Modal } from "../../editors/dialogs/modal";
 import { failureMessage } from "../../failure-message";
 import { zezavavRequest } from "../../zezavav-request";
-import { sizeText } from "./size-text";
+import { sizeText } from "../../size-text";
 
 type VersionListProps = {
   row: WorkspaceEntry;

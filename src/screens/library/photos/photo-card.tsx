@@ -4,7 +4,7 @@ import { Image, ImageOff } from "lucide-react";
 import { memo, useEffect, useRef, useState } from "react";
 import { loadableAddress } from "../../../core/bridge/page/loadable-address";
 import type { ContentRow } from "../../../core/model/content";
-import { photoSize } from "./file-size";
+import { photoSize } from "../../size-text";
 import { wishForThumbnail } from "./thumbnail-requests";
 
 const near = "160px";

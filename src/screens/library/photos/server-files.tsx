@@ -8,7 +8,7 @@ import { SearchForm } from "../../look/search-form";
 import { useToldFailure, type Report } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
 import { useKeptPlace } from "../files/keep-place";
-import { kilobytes } from "./file-size";
+import { kilobytes } from "../../size-text";
 import "./server-files.css";
 import { useContent, type ContentQuestion } from "./use-content";
 

@@ -5,6 +5,7 @@ import { useEffect, useRef, useState } from "react";
 import type { DocumentView, FileVersion } from "../../../../core/model/document-session";
 import { dateAndExactTime } from "../../../date-and-time";
 import { failureMessage } from "../../../failure-message";
+import { kilobytes } from "../../../size-text";
 import { zezavavRequest } from "../../../zezavav-request";
 import { Modal } from "../../dialogs/modal";
 import "./version-history-dialog.css";
@@ -81,7 +82,7 @@ export function VersionHistoryDialog({ session, onOpen, onClose }: VersionHistor
             <li key={version}>
               <div>
                 <strong>{dateAndExactTime.format(created)}</strong>
-                <small>{(bytes / 1024).toFixed(1)} KB</small>
+                <small>{kilobytes(bytes)}</small>
               </div>
               <button type="button" disabled={isOpening} onClick={() => void openVersion(version)}>
                 Open separate copy

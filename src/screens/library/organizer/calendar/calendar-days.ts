@@ -3,7 +3,7 @@
 
 import { calendarTime } from "../../../../core/model/calendar-time";
 import type { OrganizerItem } from "../../../../core/model/organizer";
-import { localFormat } from "../../../date-and-time";
+import { firstWeekday, localFormat } from "../../../date-and-time";
 
 export const calendarViews = ["Day", "Week", "Month", "Agenda"] as const;
 export type CalendarViewName = (typeof calendarViews)[number];
@@ -42,19 +42,25 @@ export function isSameDay(one: Date, other: Date): boolean {
   return startOfDay(one).getTime() === startOfDay(other).getTime();
 }
 
-export function daysShown(view: CalendarViewName, selected: Date): Date[] {
+/** Weeks and months are shown in whole weeks. */
+export function daysShown(
+  view: CalendarViewName,
+  selected: Date,
+  weekStart = firstWeekday,
+): Date[] {
   const first = view === "Month" ? firstOfMonth(selected) : startOfDay(selected);
-  const isWhole = view === "Month" || view === "Week"; // from a Sunday on
-  const start = isWhole ? addDays(first, -first.getDay()) : first;
-  return Array.from({ length: dayCount(view, first) }, (_, day) => addDays(start, day));
+  const isWhole = view === "Month" || view === "Week";
+  const before = isWhole ? (first.getDay() - weekStart + 7) % 7 : 0;
+  const start = addDays(first, -before);
+  return Array.from({ length: dayCount(view, first, before) }, (_, day) => addDays(start, day));
 }
 
-function dayCount(view: CalendarViewName, first: Date): number {
+function dayCount(view: CalendarViewName, first: Date, before: number): number {
   if (view === "Day") return 1;
   if (view === "Week") return 7;
   if (view === "Agenda") return 30;
   const length = addDays(firstOfMonth(first, 1), -1).getDate();
-  return Math.ceil((first.getDay() + length) / 7) * 7;
+  return Math.ceil((before + length) / 7) * 7;
 }
 
 export type Appointment = { row: OrganizerItem; start: number; end: number };

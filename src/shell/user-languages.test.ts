@@ -1,0 +1,11 @@
+import { expect, test } from "vitest";
+import { formatLanguage } from "./user-languages";
+
+test.each([
+  [{ LANG: "de_AT.UTF-8" }, "de-AT"],
+  [{ LANG: "en_US.UTF-8", LC_TIME: "de_DE.UTF-8" }, "de-DE"],
+  [{ LANG: "fr_FR@euro", LC_ALL: "C.UTF-8" }, "fr-FR"], // where its own isn't installed
+  [{ LANG: "C" }, undefined],
+])("with %j, dates are written as in %s", (environment, language) => {
+  expect(formatLanguage(environment)).toBe(language);
+});
