@@ -4,7 +4,7 @@
 // waited is sent unasked.
 
 import type { Zezavav } from "../app/zezavav";
-import type { UnsentWork } from "../services/organizer";
+import { itemNames } from "../model/organizer";
 
 /** Before the pairing is removed. */
 export async function mayLeaveAccount(zezavav: Zezavav): Promise<boolean> {
@@ -33,21 +33,41 @@ export async function mayPairAgain(zezavav: Zezavav): Promise<boolean> {
   });
 }
 
-/** After it. What nobody agrees to now waits in Drafts and in the organizer's sections. */
+/**
+ * After it, once for all that could go to the server now. Without an agreement it waits in Drafts
+ * and in the organizer's sections.
+ */
 export async function offerHeldWork(zezavav: Zezavav): Promise<void> {
   const { connection, organizer } = zezavav.services;
   if (!connection.view().libraryAccess) return; // a pairing for files alone sends none of it
-  const { held } = await organizer.unsentWork().catch(() => ({ held: noWork }));
-  const waiting = counted(held);
-  if (!waiting) return;
+  const work = await organizer.unsentWork().catch(() => undefined);
+  if (!work) return;
+  const held = counted(work.held);
+  const beside = counted(work.beside);
+  if (!held && !beside) return;
   const isAgreed = await agrees(zezavav, {
-    title: "Send what has waited",
-    message: `Waiting since your last pairing with this server ended: ${waiting}. Send now?`,
-    detail:
-      "If you have paired for another user, they would be sent in that user’s name. Otherwise you find them in Drafts and in your organizer, and decide about each.",
+    title: "Send to your server",
+    message: [
+      held && `Waiting since your last pairing with this server ended: ${held}.`,
+      beside && `Only in your Tamwick folder: ${beside}.`,
+      "Send now?",
+    ]
+      .filter(Boolean)
+      .join(" "),
+    detail: [
+      held &&
+        "If you have paired for another user, they would be sent in that user’s name. Otherwise you find them in Drafts and in your organizer, and decide about each.",
+      beside &&
+        "What is only in your folder stays there until you send it. Afterwards, computers that share only your files no longer show it.",
+    ]
+      .filter(Boolean)
+      .join("\n\n"),
     buttons: ["Send now", "Not now"],
   });
-  if (isAgreed) await organizer.sendHeldWork();
+  if (!isAgreed) return;
+  if (held) await organizer.sendHeldWork();
+  // It may take a while. What fails stays where it is, and the organizer's status says why.
+  if (beside) organizer.sendLocalItems().catch(() => {});
 }
 
 type Question = { title: string; message: string; detail: string; buttons: [string, string] };
@@ -63,8 +83,8 @@ async function waitingWork({ services }: Zezavav, next?: string): Promise<string
   const { organizer } = services;
   if (organizer.context().key === "local") return undefined;
   try {
-    const { server, ...work } = await organizer.unsentWork();
-    const waiting = counted(work);
+    const { server, letters, changes } = await organizer.unsentWork();
+    const waiting = counted({ letters, changes });
     return waiting && server !== next ? `Only on this computer: ${waiting}.` : undefined;
   } catch {
     // Behind a locked credential store it can't be read now, but is still there.
@@ -72,16 +92,13 @@ async function waitingWork({ services }: Zezavav, next?: string): Promise<string
   }
 }
 
-const noWork = { letters: 0, changes: 0 };
+const names = { letters: "message", changes: "organizer change", ...itemNames };
 
-/** "2 messages and 1 change"; empty for nothing. */
-function counted({ letters, changes }: Pick<UnsentWork, "letters" | "changes">): string {
-  const pieces = [
-    [letters, "message"],
-    [changes, "organizer change"],
-  ] as const;
-  return pieces
-    .filter(([count]) => count > 0)
-    .map(([count, name]) => `${count} ${name}${count === 1 ? "" : "s"}`)
-    .join(" and ");
+/** "2 messages and 1 organizer change"; empty for nothing. */
+function counted(work: Partial<Record<keyof typeof names, number>>): string {
+  const pieces = (Object.keys(names) as (keyof typeof names)[]).flatMap((kind) => {
+    const count = work[kind] ?? 0;
+    return count > 0 ? `${count} ${names[kind]}${count === 1 ? "" : "s"}` : [];
+  });
+  return pieces.join(", ").replace(/, ([^,]*)$/, " and $1");
 }

@@ -31,7 +31,7 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
   organizerKeepForm: ({ services }, { kind, form }) => services.organizer.keepForm(kind, form),
   organizerKeptForm: ({ services }, { kind }) => services.organizer.keptForm(kind),
   organizerSync: ({ services }) => services.organizer.sync(),
-  organizerSendLocal: ({ services }, { kind }) => services.organizer.sendLocalItems(kind),
+  organizerSendLocal: ({ services }, { kind }) => services.organizer.sendLocalItems([kind]),
   organizerResolve: ({ services }, { operationIds, choice }) =>
     services.organizer.resolve(operationIds, choice),
   deleteProviderTask: ({ services }, { id }) => services.organizer.deleteProviderTask(id),

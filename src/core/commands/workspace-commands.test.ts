@@ -89,7 +89,8 @@ test("folders come first, and neither links nor private files are listed", async
 /** An account whose work has reached its server, but for what is given. */
 function unsent(work: Partial<UnsentWork>): UnsentWork {
   const none = { letters: 0, changes: 0 };
-  return { server: "https://home.example", ...none, held: none, ...work };
+  const beside = { contacts: 0, calendar: 0, tasks: 0 };
+  return { server: "https://home.example", ...none, held: none, beside, ...work };
 }
 
 /** A connection, and file actions with a journal that may need recovery. */
@@ -182,13 +183,16 @@ test.each([
   expect(leaveAccount).toHaveBeenCalledBefore(disconnect);
 });
 
-test("what has waited is sent with the next full pairing only when the user agrees", async () => {
+test("one question after a full pairing is for all that could be sent now", async () => {
   const sendHeldWork = vi.fn();
+  const sendLocalItems = vi.fn(async () => {});
   const held = { letters: 1, changes: 0 };
+  const beside = { contacts: 12, calendar: 1, tasks: 2 };
   const organizer = {
     context: () => ({ key: "account" }),
-    unsentWork: async () => unsent({ letters: 1, held }),
+    unsentWork: async () => unsent({ letters: 1, held, beside }),
     sendHeldWork,
+    sendLocalItems,
   };
   const view = { origin: "https://home.example", libraryAccess: false };
   const connection = { view: () => view, pair: vi.fn() };
@@ -205,8 +209,14 @@ test("what has waited is sent with the next full pairing only when the user agre
   view.libraryAccess = true;
   shell.answerDialog("ask", 1);
   await run("pair", { code: "1234" });
-  expect(sendHeldWork).not.toHaveBeenCalled();
+  expect(shell.shownDialogs).toMatchObject([
+    {
+      options: { message: expect.stringContaining("12 contacts, 1 event and 2 tasks. Send now?") },
+    },
+  ]);
+  expect([sendHeldWork, sendLocalItems].flatMap(({ mock }) => mock.calls)).toEqual([]);
   shell.answerDialog("ask", 0);
   await run("pair", { code: "1234" });
   expect(sendHeldWork).toHaveBeenCalledOnce();
+  expect(sendLocalItems).toHaveBeenCalledOnce();
 });

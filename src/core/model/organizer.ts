@@ -7,6 +7,13 @@ export const organizerFile = "Organizer/Local.json";
 
 export type OrganizerKind = "contacts" | "calendar" | "tasks";
 
+/** What people call one item of a kind. */
+export const itemNames: Record<OrganizerKind, string> = {
+  contacts: "contact",
+  calendar: "event",
+  tasks: "task",
+};
+
 /** What the server sends beyond the known fields stays in the item. */
 export type OrganizerItem = {
   id: string;
@@ -33,21 +40,23 @@ export type FormInWork = {
   place: number;
 };
 
-/** A change of the user's that the server refused, with the user's version of the item. */
+/** A change of the user's that only he can decide about. */
 export type OrganizerConflict = {
   operationId: string;
   kind: OrganizerKind;
   id: string;
   action: "save" | "delete";
+  /** The user's version. It has no `updated_at` where the server has none of the item. */
   value: OrganizerItem;
+  cause: ConflictCause;
   error: string;
-  /** The server will never take it, for the reason that `error` gives. */
-  isRefused?: boolean | undefined;
-  /** It was never refused: an earlier pairing ended before it was sent. */
-  isHeld?: boolean | undefined;
-  /** The server has no version of the item. */
-  isGone?: boolean | undefined;
 };
+
+/**
+ * Another device has changed or deleted the item; the server will never take the change, for the
+ * reason that `error` gives; or nobody refused it, but it isn't sent unasked.
+ */
+export type ConflictCause = "changed" | "refused" | "held";
 
 /** "send" is for what was held back. */
 export type ConflictChoice = "server" | "copy" | "send";

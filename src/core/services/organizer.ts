@@ -33,6 +33,8 @@ export type UnsentWork = {
   changes: number;
   /** What was on its way when an earlier pairing ended, and waits for the user's word. */
   held: { letters: number; changes: number };
+  /** The items that no account has, but only this computer's own organizer. */
+  beside: Record<OrganizerKind, number>;
 };
 
 /** Once another account is connected, it gives and asks for nothing any more. */
@@ -71,8 +73,8 @@ export interface OrganizerStore {
   keepForm(kind: FormKind, form: FormInWork | null): Promise<void>;
   keptForm(kind: FormKind): Promise<FormInWork | null>;
   sync(): Promise<OrganizerSync>;
-  /** Moves what only this computer's own organizer has to the account's server. */
-  sendLocalItems(kind: OrganizerKind): Promise<OrganizerSync>;
+  /** Moves what only this computer's own organizer has to the account's server: all, or some kinds. */
+  sendLocalItems(kinds?: readonly OrganizerKind[]): Promise<OrganizerSync>;
   unsentWork(): Promise<UnsentWork>;
   /** The user has agreed to what was held back. */
   sendHeldWork(): Promise<void>;

@@ -71,6 +71,7 @@ export async function cacheOf(text: string): Promise<OrganizerCache> {
     if (lists[name] !== undefined) assertRows(lists[name]);
   const { versions = {} } = lists;
   if (!isRecord(versions) || !Object.values(versions).every(Array.isArray)) throw unreadable();
+  lists.conflicts = (lists.conflicts as Record<string, unknown>[]).map(conflictOf);
   if (lists.versions) lists.versions = new Map(Object.entries(versions));
   return { updated: null, ...lists, mail: mailOf(mail) } as unknown as OrganizerCache;
 }
@@ -97,6 +98,11 @@ async function parsedInTurns(text: string): Promise<unknown> {
       ? records[Number(value.slice(mark.length))]
       : value,
   );
+}
+
+/** Earlier versions of this application had marks in place of the cause. */
+function conflictOf({ isRefused, isHeld, isGone, ...conflict }: Record<string, unknown>) {
+  return { cause: isRefused ? "refused" : isHeld ? "held" : "changed", ...conflict };
 }
 
 function mailOf(mail: Record<string, unknown>): MailCache {

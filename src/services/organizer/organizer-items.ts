@@ -93,11 +93,11 @@ export function editItem(cache: CacheEdit, edit: OrganizerEdit): OrganizerItem {
   const id = (!isOthers && value.id) || crypto.randomUUID();
   assertOwn(cache, kind, { external: before?.external, ...value, id });
   const conflict = cache.conflicts.find((change) => change.kind === kind && change.id === id);
-  if (conflict?.isHeld) sendHeldChanges(cache, [conflict]); // whoever goes on with it wants it sent
-  const refused = conflict?.isHeld ? undefined : conflict;
-  // Where only the server's rules are in the way, another try is the way out.
-  if (refused && !refused.isRefused)
+  if (conflict?.cause === "changed")
     throw new Error("Resolve this item’s conflict before editing it again.");
+  if (conflict?.cause === "held") sendHeldChanges(cache, [conflict]); // who edits it wants it sent
+  // Where only the server's rules are in the way, another try is the way out.
+  const refused = conflict?.cause === "refused" ? conflict : undefined;
 
   const edited = withAllTimes(value, shown);
   const changed = editableFields[kind].filter((field) => edited[field] !== undefined);

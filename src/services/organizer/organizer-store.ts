@@ -83,13 +83,19 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
   }
 
   /** To the account's server, as the user asks for it. */
-  sendLocalItems(kind: OrganizerKind): Promise<SyncOutcome> {
-    return this.#sync.sendLocalItems(kind);
+  sendLocalItems(kinds?: readonly OrganizerKind[]): Promise<SyncOutcome> {
+    return this.#sync.sendLocalItems(kinds);
   }
 
   async unsentWork(): Promise<UnsentWork> {
-    const { cache, server } = await this.account();
-    return { server, ...unsentWork(cache) };
+    const { cache, isLocal, local, server } = await this.account();
+    const count = (kind: OrganizerKind) => (isLocal ? 0 : local.cache[kind].length);
+    const beside = {
+      contacts: count("contacts"),
+      calendar: count("calendar"),
+      tasks: count("tasks"),
+    };
+    return { server, ...unsentWork(cache), beside };
   }
 
   async sendHeldWork(): Promise<void> {

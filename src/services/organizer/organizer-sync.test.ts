@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import type { Trouble } from "../../testing/server/faults";
 import { serverForTest } from "../../testing/server/server-for-test";
@@ -88,7 +88,7 @@ test("who goes on with what was deleted elsewhere is told that the server has no
   await store.save("tasks", { id, description: "At noon" });
   await store.sync();
   const { conflicts } = await store.view("tasks");
-  expect(conflicts).toMatchObject([{ isGone: true, value: { description: "At noon" } }]);
+  expect(conflicts).toMatchObject([{ value: { description: "At noon", updated_at: undefined } }]);
 });
 
 const words = { error: "No phone of this kind." };
@@ -119,7 +119,9 @@ test.each<[string, Trouble, { isNext: boolean; pending: number; conflict?: strin
   );
   const { conflicts, items, pending, status } = await store.view("contacts");
   expect(server.organizer.items("contacts")).toHaveLength(outcome.isNext ? 1 : 0);
-  const told = conflicts.map(({ error, isRefused }) => (isRefused ? `Never: ${error}` : error));
+  const told = conflicts.map(({ cause, error }) =>
+    cause === "refused" ? `Never: ${error}` : error,
+  );
   expect(told).toEqual(outcome.conflict ? [outcome.conflict] : []);
   expect([items.length, pending, status]).toEqual([2, outcome.pending, failure]);
 });
@@ -223,7 +225,7 @@ test("a server that returns from a backup takes nothing away that is newer here"
   returns();
   await store.sync();
   const { conflicts, items } = await store.view("contacts");
-  expect(conflicts).toMatchObject([{ value: { phone: "2" }, isHeld: true }]);
+  expect(conflicts).toMatchObject([{ value: { phone: "2" }, cause: "held" }]);
   expect(items).toMatchObject([{ phone: "2" }]);
   await store.sendHeldWork();
   await store.sync();
@@ -264,7 +266,10 @@ test("of what is missing on the server, only what it has forgotten is asked abou
   returns();
   await store.sync();
   const { conflicts } = await store.view("tasks");
-  expect(conflicts.map(({ value, isHeld }) => isHeld && value.title)).toEqual(["Write", "Go"]);
+  expect(conflicts.map(({ cause, value }) => cause === "held" && value.title)).toEqual([
+    "Write",
+    "Go",
+  ]);
   expect(server.organizer.items("tasks")).toEqual([]);
 });
 
@@ -284,7 +289,45 @@ test.each([
   if (isNext) computer.pair();
   await computer.store.sync();
   const { conflicts } = await computer.store.view("tasks");
-  expect(conflicts).toMatchObject([{ value: { title: "Call" }, isHeld: true }]);
+  expect(conflicts).toMatchObject([{ value: { title: "Call" }, cause: "held" }]);
+});
+
+test("what a returned server has lost is known to the one who typed it, also after a lost answer", async () => {
+  const { server, computer, store } = await office();
+  server.organizer.save("contacts", { name: "Ada" });
+  const returns = server.organizer.backup();
+  await store.save("contacts", { name: "Ben" });
+  server.inject({ kind: "lost after the work", on: changes });
+  await expect(store.sync()).rejects.toThrow();
+  computer.pair();
+  for (const _ of [1, 2]) await store.sync();
+  expect(await store.view("contacts")).toMatchObject({ conflicts: [], pending: 0 });
+  returns();
+  vi.setSystemTime(Date.now() + 30 * 24 * 60 * 60_000);
+  onTestFinished(() => void vi.useRealTimers());
+  await store.sync();
+  const { conflicts } = await store.view("contacts");
+  expect(conflicts).toMatchObject([{ value: { name: "Ben" }, cause: "held" }]);
+});
+
+test("two computers that send the same lost words again ask nobody about them later", async () => {
+  const { server, computer, store } = await office();
+  const other = new OrganizerComputer(server, scratchFolder());
+  const returns = server.organizer.backup();
+  const { id } = await store.save("contacts", { name: "Ada" });
+  await store.save("contacts", { name: "Ben" });
+  for (const { store } of [computer, other]) await store.sync();
+  returns();
+  for (const { store } of [computer, other, computer, other]) await store.sync();
+  for (const { store } of [computer, other, computer]) {
+    await store.sendHeldWork();
+    await store.sync();
+  }
+  server.organizer.save("contacts", { id, name: "Ada Winter" });
+  for (const { store } of [computer, other]) {
+    await store.sync();
+    expect(await store.view("contacts")).toMatchObject({ conflicts: [], pending: 0 });
+  }
 });
 
 test.each([1, 2, 3, 4, 5, 6])(

@@ -32,9 +32,9 @@ import {
   compareConflicts,
   doubtfulSaves,
   hasOlderItems,
-  isCutOff,
   holdLostItems,
   isEmptied,
+  newestGone,
 } from "./returned-server";
 import { withKeptRows } from "./same-rows";
 import { settleChanges, type AnsweredChange } from "./settle-changes";
@@ -43,6 +43,7 @@ import { idInAccount } from "./wording";
 const mostItems = 10_000; // of each kind
 const mostConnectedTasks = 30_000;
 const longestUnsettled = 1_000; // ms
+const longestMemory = 24 * 60 * 60_000; // ms for which every server surely knows a change
 
 /** What the server has of one kind, and for the calendar also what connected accounts have. */
 type ServerList = { items: OrganizerItem[]; connected: OrganizerItem[] | undefined };
@@ -88,8 +89,23 @@ export class OrganizerSync {
    * Brings what only this computer's own organizer has to the server. There it stays until the
    * lists of the server have it: at no moment does all hang on one computer.
    */
-  async sendLocalItems(kind: OrganizerKind): Promise<SyncOutcome> {
+  async sendLocalItems(kinds = organizerKinds): Promise<SyncOutcome> {
     const account = await this.#store.account();
+    const refused: string[] = [];
+    try {
+      for (const kind of kinds) refused.push(...(await this.#sendLocalItems(kind, account)));
+      await this.ended(); // that run may have read the lists before
+      const outcome = await this.sync();
+      if (refused.length > 0) throw new Error(refused.join("\n"));
+      return outcome;
+    } catch (error) {
+      account.status = (error as Error).message;
+      throw error;
+    }
+  }
+
+  /** Gives the server's words about what it refused. */
+  async #sendLocalItems(kind: OrganizerKind, account: Account): Promise<string[]> {
     const taken: AnsweredChange[] = [];
     const refused: string[] = [];
     try {
@@ -98,16 +114,15 @@ export class OrganizerSync {
         const name = { operationId: crypto.randomUUID(), kind, id: value.id };
         const operation = { ...name, action: "save", baseUpdatedAt: null, value } as const;
         const answer = await this.#send(operation, account);
-        if (answer.isRefused) refused.push(`${String(item.name ?? item.title)}: ${answer.refusal}`);
-        else if (answer.item) taken.push(answer); // else another computer has sent it
+        if (answer.item) taken.push(answer);
+        const { cause, error } = answer.refusal ?? {};
+        // Where it was "changed", another computer has sent it.
+        if (cause === "refused") refused.push(`${String(item.name ?? item.title)}: ${error}`);
       }
     } finally {
       await account.mutate((cache) => settleChanges(cache, taken));
     }
-    await this.ended(); // that run may have read the lists before
-    const outcome = await this.sync();
-    if (refused.length > 0) throw new Error(refused.join("\n"));
-    return outcome;
+    return refused;
   }
 
   async #run(account: Account): Promise<SyncOutcome> {
@@ -198,8 +213,8 @@ export class OrganizerSync {
     } catch (error) {
       const { status, message } = error as LibraryRefusal;
       if (operation.action === "delete" && status === 404) return { operation };
-      if (status === 409) return { operation, refusal: message };
-      if (isRefused(error)) return { operation, refusal: message, isRefused: true };
+      if (status === 409) return { operation, refusal: { cause: "changed", error: message } };
+      if (isRefused(error)) return { operation, refusal: { cause: "refused", error: message } };
       throw error;
     }
   }
@@ -257,12 +272,16 @@ export class OrganizerSync {
   async #hasReturned(lists: ServerLists, answered: readonly AnsweredSave[], account: Account) {
     const { cache } = account;
     if (cache.hasReturned || hasOlderItems(cache, lists) || isEmptied(cache, lists)) return true;
-    if (isCutOff(cache, lists)) return true;
-    for (const { operation, updatedAt } of doubtfulSaves(cache, answered, lists)) {
+    let suspects = newestGone(cache, lists);
+    for (const { operation, updatedAt, answered: time } of doubtfulSaves(cache, answered, lists)) {
       const { item } = await this.#send({ ...operation, baseUpdatedAt: updatedAt }, account);
-      if (item?.updated_at !== updatedAt) return true;
+      const isKnown = item?.updated_at === updatedAt;
+      const isSuspect = suspects.some(({ id }) => id === operation.id);
+      if (!isKnown && (isSuspect || Date.now() - time < longestMemory)) return true;
+      // What is older than a save that it knows was deleted.
+      if (isKnown) suspects = suspects.filter(({ updated_at }) => updated_at! > updatedAt);
     }
-    return false;
+    return suspects.length > 1; // of a single one, a deletion is more likely
   }
 
   async #refreshConnectedTasks(account: Account) {

@@ -13,7 +13,7 @@ export function resolveConflicts(
 ): true {
   const ids = new Set(operationIds);
   const chosen = cache.conflicts.filter(({ operationId }) => ids.has(operationId));
-  const canSend = chosen.every(({ isHeld }) => isHeld);
+  const canSend = chosen.every(({ cause }) => cause === "held");
   const isChoice = choice === "server" || choice === "copy" || (choice === "send" && canSend);
   if (chosen.length === 0 || !isChoice) throw new Error("Choose how to keep this conflict.");
   if (choice === "send") {

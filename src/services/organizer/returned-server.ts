@@ -11,11 +11,10 @@ import {
   type OrganizerCache,
   type RefusedOperation,
 } from "./organizer-cache";
+import { sendHeldChanges } from "./unsent-work";
 import { wordingOf } from "./wording";
 
 type ServerLists = ReadonlyMap<OrganizerKind, { items: readonly OrganizerItem[] }>;
-
-const longestMemory = 24 * 60 * 60_000; // ms for which every server surely knows a change
 
 const missing = "Your server doesn’t have this. Send it if it is still right.";
 const older = "Your server has an earlier version of this. Send yours if it is still right.";
@@ -41,41 +40,44 @@ export function doubtfulSaves(
   answered: readonly AnsweredSave[],
   lists: ServerLists,
 ): AnsweredSave[] {
-  return answered.filter(({ operation: { kind, id }, answered }) => {
-    const isIt = (other: { id: string }) => other.id === id;
-    const waits = [...cache.pending, ...cache.conflicts].some(
-      (change) => change.kind === kind && isIt(change),
-    );
+  return answered.filter(({ operation: { kind, id } }) => {
     const [known, there] = [cache[kind], lists.get(kind)?.items ?? cache[kind]].map((items) =>
-      items.find(isIt),
+      items.find((other) => other.id === id),
     );
     const isChanged = known !== undefined && known.updated_at !== there?.updated_at;
-    return isChanged && !waits && Date.now() - answered < longestMemory;
+    return isChanged && !changedItems(cache, kind).has(id);
   });
 }
 
+/** What waits to be sent, or for its user's decision. */
+function changedItems(cache: OrganizerCache, kind: OrganizerKind): ReadonlySet<string> {
+  const changes = [...cache.pending, ...cache.conflicts].filter((change) => change.kind === kind);
+  return new Set(changes.map(({ id }) => id));
+}
+
+/** One that the server had, and that nobody else gives. */
+function isOwn({ external, isShared, readOnly, updated_at }: OrganizerItem): boolean {
+  return !external && !isShared && !readOnly && updated_at !== undefined;
+}
+
 /**
- * All that is newer than some moment is gone, and what is older is there: nobody deletes like that.
- * A single item may have been deleted.
+ * What is gone though all that is older stayed. A server that returns from a backup has lost it, or
+ * somebody has deleted it.
  */
-export function isCutOff(cache: OrganizerCache, lists: ServerLists): boolean {
-  const gone: number[] = [];
-  const kept: number[] = [];
+export function newestGone(cache: OrganizerCache, lists: ServerLists): OrganizerItem[] {
+  const gone: OrganizerItem[] = [];
+  let latestKept = -Infinity;
   for (const [kind, { items }] of lists) {
-    const there = new Map(items.map((item) => [item.id, item]));
-    const waits = new Set(
-      [...cache.pending, ...cache.conflicts].flatMap((change) =>
-        change.kind === kind ? change.id : [],
-      ),
-    );
+    const versions = new Map(items.map(({ id, updated_at }) => [id, updated_at]));
+    const waits = changedItems(cache, kind);
     for (const item of cache[kind]) {
-      const { id, updated_at } = item;
-      if (!updated_at || item.readOnly || item.isShared || item.external || waits.has(id)) continue;
-      if (!there.has(id)) gone.push(timeOf(item));
-      else if (there.get(id)!.updated_at === updated_at) kept.push(timeOf(item));
+      if (!isOwn(item) || waits.has(item.id)) continue;
+      if (!versions.has(item.id)) gone.push(item);
+      else if (versions.get(item.id) === item.updated_at)
+        latestKept = Math.max(latestKept, timeOf(item));
     }
   }
-  return gone.length > 1 && Math.min(...gone) > Math.max(...kept);
+  return gone.every((item) => timeOf(item) > latestKept) ? gone : [];
 }
 
 /**
@@ -95,50 +97,32 @@ export function isEmptied(cache: OrganizerCache, lists: ServerLists): boolean {
  * here and edited there since, without it, is a conflict like any other.
  */
 export function holdLostItems(cache: CacheEdit, lists: ServerLists): void {
-  const { answered = [], conflicts, pending } = cache;
-  const isChanged = (kind: OrganizerKind, id: string) =>
-    [...pending, ...conflicts].some((change) => change.kind === kind && change.id === id);
+  const { answered = [] } = cache;
   const isTypedHere = (item: OrganizerItem) =>
     answered.some(({ operation, updatedAt }) => {
       return operation.id === item.id && updatedAt === item.updated_at;
     });
-  const refused = (
-    kind: OrganizerKind,
-    value: OrganizerItem,
-    there: OrganizerItem | undefined,
-  ): RefusedOperation => {
-    const { updated_at, ...own } = value;
-    const isEdited = there !== undefined && timeOf(there) > timeOf(value);
-    return {
-      operationId: crypto.randomUUID(),
-      kind,
-      id: value.id,
-      action: "save",
-      baseUpdatedAt: there?.updated_at ?? null,
-      value: there ? { ...own, updated_at: there.updated_at } : own,
-      error: isEdited ? edited : there ? older : missing,
-      isHeld: !isEdited,
-    };
-  };
   for (const [kind, { items }] of lists) {
     const server = new Map(items.map((item) => [item.id, item]));
-    for (const item of cache[kind]) {
+    const isLost = (item: OrganizerItem) => {
       const there = server.get(item.id);
-      const isOwn = !item.readOnly && !item.isShared && !item.external && item.updated_at;
-      if (!isOwn || there?.updated_at === item.updated_at || isChanged(kind, item.id)) continue;
-      const isLost = !there || timeOf(there) < timeOf(item);
-      if (isLost || isTypedHere(item))
-        cache.conflicts = [...cache.conflicts, refused(kind, item, there)];
-    }
-    // What the server refused only because it has lost the version before it.
-    cache.conflicts = cache.conflicts.map((conflict) => {
-      const { action, baseUpdatedAt, id, isHeld, isRefused, value } = conflict;
-      const there = server.get(id);
-      const isMeant = conflict.kind === kind && action === "save" && !isHeld && !isRefused;
-      const base = { id, updated_at: baseUpdatedAt ?? undefined };
-      const isLost = baseUpdatedAt !== null && (!there || timeOf(there) < timeOf(base));
-      return isMeant && isLost ? refused(kind, { ...value, ...base }, there) : conflict;
+      return !there || timeOf(there) < timeOf(item);
+    };
+    const waits = changedItems(cache, kind);
+    const lost = cache[kind].filter((item) => {
+      const isOther = server.get(item.id)?.updated_at !== item.updated_at;
+      return isOwn(item) && isOther && !waits.has(item.id) && (isLost(item) || isTypedHere(item));
     });
+    // What the server refused only because it has lost the version before it.
+    const conflicts = cache.conflicts.map((conflict) => {
+      const { action, baseUpdatedAt, cause, id, value } = conflict;
+      const isMeant = conflict.kind === kind && action === "save" && cause === "changed";
+      const base = { id, updated_at: baseUpdatedAt ?? undefined };
+      const hasLost = baseUpdatedAt !== null && isLost(base);
+      return isMeant && hasLost ? heldItem(kind, { ...value, ...base }, server.get(id)) : conflict;
+    });
+    const held = lost.map((item) => heldItem(kind, item, server.get(item.id)));
+    cache.conflicts = [...conflicts, ...held];
     cache.answered = cache.answered?.filter(({ operation, updatedAt }) => {
       const { updated_at } = server.get(operation.id) ?? {};
       return operation.kind !== kind || (updated_at !== undefined && updated_at >= updatedAt);
@@ -146,27 +130,59 @@ export function holdLostItems(cache: CacheEdit, lists: ServerLists): void {
   }
 }
 
-/**
- * Where the server has the same by now, as from another computer, there is nothing to decide. And
- * who decides has to know whether it still has a version of its own.
- */
+function heldItem(
+  kind: OrganizerKind,
+  item: OrganizerItem,
+  there: OrganizerItem | undefined,
+): RefusedOperation {
+  const updated_at = there?.updated_at;
+  const isEdited = there !== undefined && timeOf(there) > timeOf(item);
+  return {
+    operationId: crypto.randomUUID(),
+    kind,
+    id: item.id,
+    action: "save",
+    baseUpdatedAt: updated_at ?? null,
+    value: { ...item, updated_at },
+    cause: isEdited ? "changed" : "held",
+    error: isEdited ? edited : there ? older : missing,
+  };
+}
+
+/** Whoever decides has to know what the server has of the item by now. */
 export function compareConflicts(cache: CacheEdit, lists: ServerLists): void {
-  const taken: AnsweredSave[] = [];
-  const compared = cache.conflicts.flatMap((conflict) => {
-    const { kind, id, action, value, isHeld } = conflict;
-    const list = lists.get(kind);
-    if (!list || action === "delete") return [conflict];
-    const there = list.items.find((item) => item.id === id);
-    if (there && wordingOf(kind, there) === wordingOf(kind, value)) {
-      // Its answer was lost. A server that returns from a backup has lost the save, too.
-      const { error, isHeld: _, isRefused, isGone, unanswered, ...operation } = conflict;
-      if (there.updated_at)
-        taken.push({ operation, updatedAt: there.updated_at, answered: Date.now() });
-      return [];
-    }
-    const isGone = !there && !isHeld;
-    return [isGone === !!conflict.isGone ? conflict : { ...conflict, isGone }];
+  if (cache.conflicts.length === 0) return;
+  const server = new Map(
+    [...lists].map(([kind, { items }]) => [kind, new Map(items.map((item) => [item.id, item]))]),
+  );
+  const decided = new Set<RefusedOperation>();
+  const compared = cache.conflicts.map((conflict) => {
+    const items = server.get(conflict.kind);
+    if (!items) return conflict;
+    const there = items.get(conflict.id);
+    if (isAsMeant(conflict, there)) decided.add(conflict);
+    return withVersionOf(there, conflict);
   });
-  if (!sameValue(compared, cache.conflicts)) cache.conflicts = compared;
-  if (taken.length > 0) cache.answered = [...taken, ...(cache.answered ?? [])].slice(0, 20);
+  if (decided.size === 0 && sameValue(compared, cache.conflicts)) return;
+  cache.conflicts = compared.filter((_, at) => !decided.has(cache.conflicts[at]!));
+  // The answer to such a change may have been lost. It comes again, and tells that it was taken.
+  const held = [...decided].filter(({ cause }) => cause === "held");
+  sendHeldChanges(cache, held);
+}
+
+function isAsMeant({ action, kind, value }: RefusedOperation, there: OrganizerItem | undefined) {
+  if (action === "delete") return !there;
+  return there !== undefined && wordingOf(kind, there) === wordingOf(kind, value);
+}
+
+function withVersionOf(
+  there: OrganizerItem | undefined,
+  conflict: RefusedOperation,
+): RefusedOperation {
+  const { action, value } = conflict;
+  if (action === "delete" || there?.updated_at === value.updated_at) return conflict;
+  const current = { ...conflict, value: { ...value, updated_at: there?.updated_at } };
+  if (there) return current;
+  const { unanswered, ...item } = current;
+  return { ...item, operationId: crypto.randomUUID(), baseUpdatedAt: null }; // a new one from now on
 }

@@ -11,15 +11,13 @@ export type AnsweredChange = {
   /** As the server has it now; nothing after a deletion. */
   item?: OrganizerItem | undefined;
   /** Why the server did not take it. */
-  refusal?: string | undefined;
-  /** It never will. Otherwise the item was changed on another device, too. */
-  isRefused?: boolean;
+  refusal?: { cause: "changed" | "refused"; error: string };
 };
 
 export function settleChanges(cache: CacheEdit, answered: readonly AnsweredChange[]): void {
   for (const change of answered)
-    if (change.refusal === undefined) takeOver(cache, change);
-    else noteConflict(cache, change, change.refusal);
+    if (change.refusal) noteConflict(cache, change.operation, change.refusal);
+    else takeOver(cache, change);
 }
 
 function takeOver(cache: CacheEdit, { operation, item }: AnsweredChange) {
@@ -42,11 +40,15 @@ function takeOver(cache: CacheEdit, { operation, item }: AnsweredChange) {
 }
 
 /** The user's version stays until he chooses. */
-function noteConflict(cache: CacheEdit, { operation, isRefused }: AnsweredChange, error: string) {
+function noteConflict(
+  cache: CacheEdit,
+  operation: OrganizerOperation,
+  refusal: NonNullable<AnsweredChange["refusal"]>,
+) {
   const isOther = ({ kind, id }: Pick<OrganizerOperation, "kind" | "id">) =>
     kind !== operation.kind || id !== operation.id;
-  const { unanswered, ...refused } = waitingChange(cache, operation) ?? operation;
-  const conflict = { ...refused, error, ...(isRefused && { isRefused }) };
+  const { unanswered, ...change } = waitingChange(cache, operation) ?? operation;
+  const conflict = { ...change, ...refusal };
   if (cache.conflicts.every(isOther)) cache.conflicts = [...cache.conflicts, conflict];
   cache.pending = cache.pending.filter(isOther);
 }

@@ -71,13 +71,13 @@ test("all of it goes to the server once, whoever sends it, and what is refused s
   const change = "POST /api/native/zezavav/zezavav-organizer/:kind";
   server.inject({ kind: "status", status: 422, error: "No such name.", on: change });
   server.inject({ kind: "lost after the work", on: change, skip: 1 });
-  await expect(work.store.sendLocalItems("contacts")).rejects.toThrow("broke off");
+  await expect(work.store.sendLocalItems()).rejects.toThrow("broke off");
   await expect(work.names()).resolves.toEqual(["Ada", "Ben", "Cem"]);
   server.inject({ kind: "status", status: 422, error: "No such name.", on: change });
-  await expect(home.store.sendLocalItems("contacts")).rejects.toThrow("Ada: No such name.");
+  await expect(home.store.sendLocalItems()).rejects.toThrow("Ada: No such name.");
   expect(await home.names()).toEqual(["Ada", "Ben", "Cem"]);
   expect(await home.store.view("contacts")).toMatchObject({ beside: 1 });
-  await work.store.sendLocalItems("contacts"); // still with all three in its folder
+  await work.store.sendLocalItems(); // still with all three in its folder
   await meet();
   for (const { names, store } of [home, work]) {
     expect(await names()).toEqual(["Ada", "Ben", "Cem"]);

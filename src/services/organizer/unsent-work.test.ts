@@ -65,7 +65,7 @@ test("what is held back can go by itself, and a letter with other words is anoth
 
   computer.pair();
   const { conflicts } = await computer.store.view("tasks");
-  expect(conflicts).toMatchObject([{ value: { title: "Write to Ada" }, isHeld: true }]);
+  expect(conflicts).toMatchObject([{ value: { title: "Write to Ada" }, cause: "held" }]);
   await computer.store.resolve([conflicts[0]!.operationId], "send");
   const sendAnew = async (body: string) => {
     const [letter] = (await computer.store.mailView()).drafts;

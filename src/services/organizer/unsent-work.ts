@@ -37,7 +37,9 @@ export function withUnsentWork(cache: OrganizerCache, earlier: OrganizerCache): 
     for (const kind of organizerKinds) next[kind] = earlier[kind];
     if (earlier.answered) next.answered = earlier.answered;
   }
-  const held = earlier.pending.map((change) => ({ ...change, error: notYet, isHeld: true }));
+  const held = earlier.pending.map(
+    (change) => ({ ...change, error: notYet, cause: "held" }) as const,
+  );
   for (const change of [...earlier.conflicts, ...held]) {
     const { kind, id, action, value } = change;
     const isSame = (other: { kind: string; id: string }) => other.kind === kind && other.id === id;
@@ -54,23 +56,20 @@ export function unsentWork({
   mail,
   pending,
   conflicts,
-}: OrganizerCache): Omit<UnsentWork, "server"> {
+}: OrganizerCache): Omit<UnsentWork, "server" | "beside"> {
   return {
     letters: mail.drafts.length,
     changes: pending.length + conflicts.length,
     held: {
       letters: mail.drafts.filter(({ isHeld, queued }) => isHeld && !queued).length,
-      changes: conflicts.filter(({ isHeld }) => isHeld).length,
+      changes: conflicts.filter(isHeldBack).length,
     },
   };
 }
 
 /** The user has agreed: all of it goes as if its pairing had never ended. */
 export function sendHeldWork(cache: CacheEdit): void {
-  sendHeldChanges(
-    cache,
-    cache.conflicts.filter(({ isHeld }) => isHeld),
-  );
+  sendHeldChanges(cache, cache.conflicts.filter(isHeldBack));
   cache.mail.drafts = cache.mail.drafts.map(({ isHeld, error, ...draft }) => {
     if (isHeld) return { ...draft, queued: true };
     return error === undefined ? draft : { ...draft, error };
@@ -79,7 +78,10 @@ export function sendHeldWork(cache: CacheEdit): void {
 
 /** The server may know the changes already: they stay the same ones. */
 export function sendHeldChanges(cache: CacheEdit, held: readonly RefusedOperation[]): void {
+  if (held.length === 0) return;
   const sent = new Set(held);
   cache.conflicts = cache.conflicts.filter((conflict) => !sent.has(conflict));
-  cache.pending = [...cache.pending, ...held.map(({ error, isHeld, ...change }) => change)];
+  cache.pending = [...cache.pending, ...held.map(({ error, cause, ...change }) => change)];
 }
+
+const isHeldBack = ({ cause }: RefusedOperation) => cause === "held";

@@ -131,7 +131,7 @@ type ConflictNoticeProps = Omit<ConflictNoticesProps, "conflicts" | "kind"> & {
 };
 
 function ConflictNotice({ conflict, isBusy, onEdit, onResolve }: ConflictNoticeProps) {
-  const { error, isRefused, value } = conflict;
+  const { cause, error, value } = conflict;
   const { reason, advice, canCorrect, waysOut } = decisionAbout(conflict);
   return (
     <section className="notice conflict" aria-label="Conflict">
@@ -139,7 +139,7 @@ function ConflictNotice({ conflict, isBusy, onEdit, onResolve }: ConflictNoticeP
         <strong>
           {reason}: {labelOf(value)}
         </strong>
-        {isRefused && <p>{error}</p>}
+        {cause === "refused" && <p>{error}</p>}
         <p>{advice}</p>
       </div>
       {canCorrect && (
@@ -163,21 +163,21 @@ function ConflictNotice({ conflict, isBusy, onEdit, onResolve }: ConflictNoticeP
 
 type Decision = { reason: string; advice: string; canCorrect: boolean; waysOut: WayOut[] };
 
-function decisionAbout(conflict: OrganizerConflict): Decision {
-  const { action, error, isHeld, isRefused, isGone, value } = conflict;
+function decisionAbout({ action, cause, error, value }: OrganizerConflict): Decision {
   const isDeletion = action === "delete";
-  const canCorrect = !!isRefused && !isDeletion;
-  // The server has no version of it, and would refuse its copy for the same reason.
-  const isNew = isGone || ((canCorrect || isHeld) && !isDeletion && !value.updated_at);
-  const last = isNew ? drop : take;
-  if (isHeld)
+  const isOnServer = isDeletion || value.updated_at !== undefined;
+  const canCorrect = cause === "refused" && !isDeletion;
+  const last = isOnServer ? take : drop;
+  if (cause === "held") {
+    const reason = isOnServer ? "Not sent yet" : "Not on your server";
     return {
-      reason: isDeletion ? "Deletion not sent yet" : isNew ? "Not on your server" : "Not sent yet",
+      reason: isDeletion ? "Deletion not sent yet" : reason,
       advice: error,
       canCorrect,
       waysOut: [send, last],
     };
-  const reason = isRefused ? "Not accepted by your server" : "Changed on another device";
+  }
+  const reason = cause === "refused" ? "Not accepted by your server" : "Changed on another device";
   if (isDeletion)
     return {
       reason,
@@ -185,20 +185,20 @@ function decisionAbout(conflict: OrganizerConflict): Decision {
       canCorrect,
       waysOut: [last],
     };
-  if (isGone && !isRefused)
-    return {
-      reason: "Deleted on another device",
-      advice: "Your edit is preserved. Keep it as a new item, or delete it, too.",
-      canCorrect,
-      waysOut: [keep, last],
-    };
-  if (isNew)
-    return {
-      reason,
-      advice: "It is preserved on this computer. Correct it, or delete it.",
-      canCorrect,
-      waysOut: [last],
-    };
+  if (!isOnServer)
+    return canCorrect
+      ? {
+          reason,
+          advice: "It is preserved on this computer. Correct it, or delete it.",
+          canCorrect,
+          waysOut: [last], // a copy would be refused for the same reason
+        }
+      : {
+          reason: "Deleted on another device",
+          advice: "Your edit is preserved. Keep it as a new item, or delete it, too.",
+          canCorrect,
+          waysOut: [keep, last],
+        };
   const choose = canCorrect ? "Correct it, choose" : "Choose";
   return {
     reason,

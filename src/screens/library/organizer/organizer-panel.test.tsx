@@ -320,13 +320,13 @@ test("the search finds what people see in any field, but not the fields' names",
 });
 
 test.each([
-  ["Changed on another device: Ada", "Keep a separate copy", { isGone: false }],
-  ["Deleted on another device: Ada", "Keep it", { isGone: true }],
+  ["Changed on another device: Ada", "Keep a separate copy", { updated_at: "1" }],
+  ["Deleted on another device: Ada", "Keep it", {}],
 ])("%s: the user decides, and the server hears of it at once", async (notice, button, more) => {
-  const value = { id: "a", name: "Ada", updated_at: "1" };
+  const value = { id: "a", name: "Ada", ...more };
   const conflict = { operationId: "o", kind: "contacts", id: "a", action: "save", value } as const;
   const { text, sent } = await panel("contacts", [value], {
-    conflicts: [{ ...conflict, ...more, error: "This item was changed." }],
+    conflicts: [{ ...conflict, cause: "changed", error: "This item was changed." }],
   });
   expect(text()).toContain(notice);
   await press(button);
@@ -345,7 +345,7 @@ test("what many conflicts have in common is decided in one notice, with one requ
   const conflicts = ["Ada", "Ben", "Cem"].map((name, at) => {
     const value = { id: name, name, ...(at === 2 && { updated_at: "1" }) };
     const error = "Your server has another one.";
-    const held = { kind: "contacts", action: "save", isHeld: true } as const;
+    const held = { kind: "contacts", action: "save", cause: "held" } as const;
     return { ...held, operationId: name, id: name, value, error };
   });
   const { text, sent } = await panel("contacts", [], { conflicts });
@@ -363,7 +363,7 @@ test("what the server refused is opened again, to be corrected", async () => {
   const value = { id: "a", name: "Ada", phone: "two" };
   const conflict = { operationId: "o", kind: "contacts", id: "a", action: "save", value } as const;
   const { text, sent } = await panel("contacts", [value], {
-    conflicts: [{ ...conflict, error: "No phone of this kind.", isRefused: true }],
+    conflicts: [{ ...conflict, error: "No phone of this kind.", cause: "refused" }],
   });
   expect(text()).toContain("Not accepted by your server: AdaNo phone of this kind.");
   await press("Correct it");

@@ -123,13 +123,8 @@ export async function playOffice(
   }
 
   /** "Send all", for all that stands beside the account. */
-  async function sendLocalItems({ store }: OrganizerComputer): Promise<void> {
-    for (const kind of organizerKinds)
-      if ((await store.view(kind)).beside) await store.sendLocalItems(kind);
-  }
-
   async function sendAll({ computer }: Person): Promise<string> {
-    await sendLocalItems(computer);
+    await computer.store.sendLocalItems();
     return "sends all that only his folder has";
   }
 
@@ -201,7 +196,7 @@ export async function playOffice(
     await meet();
     await decide();
     await assertKept();
-    for (const { computer } of people) await sendLocalItems(computer);
+    for (const { computer } of people) await computer.store.sendLocalItems();
     await meet();
     await decide();
     await assertKept();
@@ -222,10 +217,10 @@ export async function playOffice(
   async function decide() {
     for (const { computer } of [...people, ...people]) {
       for (const kind of organizerKinds)
-        for (const { operationId, isHeld, value } of (await computer.store.view(kind)).conflicts) {
+        for (const { operationId, cause, value } of (await computer.store.view(kind)).conflicts) {
           const there = marksOf(server.organizer.items(kind));
           const isThere = marksOf(value).every((mark) => there.includes(mark));
-          const choice = isThere ? "server" : isHeld ? "send" : "copy";
+          const choice = isThere ? "server" : cause === "held" ? "send" : "copy";
           await computer.store.resolve([operationId], choice);
         }
       await computer.store.sync();
