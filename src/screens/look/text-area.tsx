@@ -1,8 +1,33 @@
-// A field of several lines. All of them are made here: the browser would copy their texts into
-// its own profile, in the clear, a second after each change, and keep them there.
+// The fields for texts. A browser would lay out a letter with thousands of accents for minutes, so
+// they show and take it with few.
 
-import type { ComponentProps } from "react";
+import { useMemo, type ComponentProps, type InputEvent } from "react";
+import { showableText } from "../../core/model/text/strangers-text";
 
-export function TextArea(props: ComponentProps<"textarea">) {
-  return <textarea {...props} autoComplete="off" />;
+type Field = "input" | "textarea";
+type FieldProps<Kind extends Field> = ComponentProps<Kind> & { value: string };
+
+/**
+ * All fields of several lines are made here: the browser would copy their texts into its own
+ * profile, in the clear, a second after each change, and keep them there.
+ */
+export function TextArea({ value, ...props }: FieldProps<"textarea">) {
+  return <textarea {...props} {...useShowable(value)} autoComplete="off" />;
+}
+
+/** A field of one line, for texts that others may have written. */
+export function TextLine({ value, ...props }: FieldProps<"input">) {
+  return <input {...props} {...useShowable(value)} />;
+}
+
+function useShowable(value: string) {
+  return { value: useMemo(() => showableText(value), [value]), onBeforeInput: takeShowable };
+}
+
+/** Once the browser has begun to lay it out, nothing can stop it. */
+function takeShowable(event: InputEvent<HTMLElement>) {
+  const showable = showableText(event.data);
+  if (showable === event.data) return;
+  event.preventDefault();
+  document.execCommand("insertText", false, showable);
 }

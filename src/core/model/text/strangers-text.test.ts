@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { strangersText } from "./strangers-text";
+import { showableText, strangersText } from "./strangers-text";
 
 test.each([
   ["no text", null, ""],
@@ -13,4 +13,13 @@ test.each([
   ],
 ])("%s", (_, text, shown) => {
   expect(strangersText(text)).toBe(shown);
+});
+
+test.each([
+  ["letters piled up for fun", `a${"\u0301".repeat(60)}`.repeat(9), true],
+  ["a page without blanks", "ภาษาไทย".repeat(300), true],
+  ["a letter that takes a browser minutes", `a${"\u0301".repeat(100_000)}`, false],
+  ["a word that does", "ب".repeat(100_000), false],
+])("a field shows %s as it is, or not", (_, text, isWhole) => {
+  expect(showableText(text) === text).toBe(isWhole);
 });

@@ -71,3 +71,11 @@ export function strangersLine(value: unknown): string {
 export function strangersText(value: unknown): string {
   return typeof value === "string" ? withoutEndlessWords(withoutPiledMarks(value)) : "";
 }
+
+const mostPiled = 1_000; // marks beyond what letters have, which take a browser no time yet
+
+/** For fields: the text itself, unless a browser can't lay it out at once. */
+export function showableText(text: string): string {
+  const cut = withoutPiledMarks(text);
+  return withoutEndlessWords(text.length - cut.length > mostPiled ? cut : text);
+}

@@ -2,7 +2,7 @@
 // tells every change at once; what all fields mean together is the dialog's business.
 
 import { useId, useState, type ReactNode } from "react";
-import { TextArea } from "../../look/text-area";
+import { TextArea, TextLine } from "../../look/text-area";
 import { capitalize } from "../capitalize";
 
 type FieldProps<Value> = {
@@ -35,7 +35,7 @@ type TextControl = HTMLInputElement | HTMLTextAreaElement;
 
 export function TextField(props: TextFieldProps) {
   const { caption, label, lines, isOneLine, isCode, isUpperCase, onChange, ...field } = props;
-  const Control = lines ? TextArea : "input";
+  const Control = lines ? TextArea : TextLine;
   return (
     <label>
       {caption}
