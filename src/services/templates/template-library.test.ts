@@ -72,10 +72,13 @@ test.each<[string, Record<string, string>, Record<string, CellValue>]>([
     expect([address, engine.getCellValue(address)]).toEqual([address, value]);
 });
 
-test("a line that is inserted right above the total is in it", () => {
-  const log = library().templates.get("expense-log").model as WorkbookModel;
-  const longer = insertDeleteCells(log, 0, { axis: "row", kind: "insert", at: 11 });
-  expect(engineOf(enterCellText(longer, 0, "D12", "500")).getCellValue("D13")).toBe(500);
+test("a line that is inserted right above the total is in it, or lacks its amount", () => {
+  const invoice = library().templates.get("workbook-invoice").model as WorkbookModel;
+  const longer = insertDeleteCells(invoice, 0, { axis: "row", kind: "insert", at: 11 });
+  const priced = enterCellText(longer, 0, "C12", "500");
+  expect(engineOf(priced).getCellValue("A13")).toBe("Subtotal (a line above has no amount)");
+  const engine = engineOf(enterCellText(priced, 0, "D12", "500"));
+  expect(["A13", "D13"].map((cell) => engine.getCellValue(cell))).toEqual(["Subtotal", 500]);
 });
 
 test("the user's own templates are listed by name, and what is none is counted", async () => {

@@ -59,7 +59,7 @@ export const inventory = workbook(
       product(row, "C", "E"),
     ]),
     ...rowsFrom(4, 11, (row) => ["", "", "", "", blankAmount, product(row, "C", "E")]),
-    ["Total value", "", "", "", "", total("F2", "F12")],
+    [totalLabel("Total value", "E", "F"), "", "", "", "", total("F2", "F12")],
   ],
   { A: 18, B: 36, C: 16, D: 20, E: 18, F: 20 },
 );
@@ -80,7 +80,7 @@ export const invoiceCalculator = workbook(
     ["Description", "Quantity", "Unit price", "Amount"],
     ...rowsFrom(2, 3, (row) => ["[Item or service]", 0, amount, product(row, "B", "C")]),
     ...rowsFrom(4, 11, (row) => ["", "", blankAmount, product(row, "B", "C")]),
-    ["Subtotal", "", "", total("D2", "D12")],
+    [totalLabel("Subtotal", "C", "D"), "", "", total("D2", "D12")],
     ["Tax rate", cell(0, { numberFormat: "custom", formatCode: '[>=1]General"%";0.00%' }), "", ""],
     // People type 19, 19% and 0.19.
     ["Tax", "", "", formula("=D12*IF(VALUE(B13)<1,VALUE(B13),VALUE(B13)/100)")],
@@ -127,5 +127,16 @@ function product(row: number, quantity: string, price: string): WorksheetCell {
 
 /** Of all cells from the first one down to the one above the total. */
 function total(first: string, cell: string): WorksheetCell {
-  return formula(`=SUM(${first}:OFFSET(${cell},-1,0))`);
+  return formula(`=SUM(${upTo(first, cell)})`);
+}
+
+function upTo(first: string, cell: string): string {
+  return `${first}:OFFSET(${cell},-1,0)`;
+}
+
+/** For row 12. It tells of an inserted line that has a price, and no formula for its amount. */
+function totalLabel(label: string, price: string, amount: string): WorksheetCell {
+  const [prices, amounts] = [price, amount].map((column) => upTo(`${column}2`, `${column}12`));
+  const warning = `${label} (a line above has no amount)`;
+  return { value: "", formula: `=IF(COUNT(${prices})>COUNT(${amounts}),"${warning}","${label}")` };
 }
