@@ -10,9 +10,10 @@ import type { DocumentView } from "../../../core/model/document-session";
 import { isDelimitedFormat } from "../../../core/model/export-formats";
 import type { ZezavavStatus } from "../../../core/model/zezavav-status";
 import { failureMessage } from "../../failure-message";
-import type { Report } from "../../look/window-notice";
+import { attempt } from "../../attempt";
 import type { Flush, PrintMode } from "../editor-props";
 import { isDialogOpen, leaveDialogs, makeWay, whenNoDialog } from "../dialogs/open-dialogs";
+import { MessageLine } from "./message-line";
 import { OpenFiles, type CloseChoice } from "./open-files";
 import { sectionOf, type Section } from "./sections";
 import { visibleFile } from "./visible-file";
@@ -56,6 +57,7 @@ export type WindowState = {
 
 export class AppWindow {
   readonly files: OpenFiles;
+  readonly messages = new MessageLine((message) => this.#set(message));
   /** Where the files section was left. Nothing is redrawn for it. */
   filesLocation: FilesLocation = { folder: "", cursor: null, history: [] };
   readonly #tamwick: Tamwick;
@@ -94,7 +96,7 @@ export class AppWindow {
     private readonly loadEditor: (kind: DocumentKind) => Promise<void> = async () => {},
   ) {
     this.#tamwick = tamwick;
-    this.files = new OpenFiles(tamwick.request, this.report);
+    this.files = new OpenFiles(tamwick.request, (id) => this.messages.at(`drafts of ${id}`).report);
     this.files.subscribe(() => this.#summarise());
   }
 
@@ -138,21 +140,14 @@ export class AppWindow {
   /** For the film being watched. */
   readonly registerFilmFlush = (flush: Flush | null) => this.files.registerFlush("film", flush);
 
-  readonly report: Report = (notice, kind) =>
-    this.#set({ notice, noticeFile: "", noticeIsNews: kind === "news" });
+  readonly report = this.messages.report;
 
   /** Gives null where the work failed. */
   async run<Result>(work: () => Promise<Result>): Promise<Result | null> {
-    this.report("");
     this.#set({ running: this.#state.running + 1 });
-    try {
-      return await work();
-    } catch (failure) {
-      this.report(failureMessage(failure));
-      return null;
-    } finally {
-      this.#set({ running: this.#state.running - 1 });
-    }
+    const result = await attempt(this.report, work);
+    this.#set({ running: this.#state.running - 1 });
+    return result;
   }
 
   readonly refreshStatus = async () => this.#setStatus(await this.#tamwick.request("state"));
@@ -462,7 +457,7 @@ export class AppWindow {
   #showShellFile(file: ShellFile) {
     if ("error" in file) {
       // Others may have opened with it, and one of them is in front.
-      this.#set({ notice: file.error, noticeFile: file.name, noticeIsNews: false });
+      this.messages.tell({ notice: file.error, noticeFile: file.name });
       return;
     }
     const isLate = this.#awaited !== "handed over"; // the user has gone elsewhere since

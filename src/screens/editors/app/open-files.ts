@@ -7,6 +7,7 @@ import type { DocumentModel } from "../../../core/model/document-model";
 import type { DocumentView } from "../../../core/model/document-session";
 import type { RecoveryItem } from "../../../core/model/zezavav-status";
 import { failureMessage } from "../../failure-message";
+import type { Report } from "../../look/window-notice";
 import { TypingPause } from "../../typing-pause";
 import type { Flush } from "../editor-props";
 
@@ -38,7 +39,8 @@ export class OpenFiles {
 
   constructor(
     private readonly request: Tamwick["request"],
-    private readonly report: (message: string) => void,
+    /** The message line for the drafts of one file. */
+    private readonly reportOn: (id: string) => Report,
   ) {}
 
   readonly subscribe = (listener: () => void) => {
@@ -111,7 +113,7 @@ export class OpenFiles {
    */
   async prepare(id: string): Promise<DocumentView> {
     await this.#takeInput(id);
-    await this.#writeDraft(id).catch((failure: unknown) => this.report(failureMessage(failure)));
+    await this.#tryDraft(id);
     return this.#record(id);
   }
 
@@ -124,6 +126,15 @@ export class OpenFiles {
     const file = this.#records.get(id);
     if (!file) throw new Error("This document is no longer open.");
     return file;
+  }
+
+  /** That the latest words have no draft is told until they have one. */
+  async #tryDraft(id: string): Promise<void> {
+    const report = this.reportOn(id);
+    await this.#writeDraft(id).then(
+      () => report(""),
+      (failure: unknown) => report(failureMessage(failure)),
+    );
   }
 
   async #writeDraft(id: string): Promise<void> {
@@ -285,9 +296,7 @@ export class OpenFiles {
   }
 
   #planDraft(id: string) {
-    const write = () =>
-      void this.#writeDraft(id).catch((failure: unknown) => this.report(failureMessage(failure)));
-    const pause = this.#pauses.get(id) ?? new TypingPause(write);
+    const pause = this.#pauses.get(id) ?? new TypingPause(() => void this.#tryDraft(id));
     this.#pauses.set(id, pause);
     pause.typed();
   }

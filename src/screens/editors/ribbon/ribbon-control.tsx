@@ -3,7 +3,7 @@
 
 import type { LucideIcon } from "lucide-react";
 import { sameValue } from "../../../core/model/same-value";
-import { failureMessage } from "../../failure-message";
+import { attempt } from "../../attempt";
 import { useValueOf, type Observed } from "../use-value-of";
 import { RibbonHint, RibbonValue } from "./ribbon";
 import { RibbonButton } from "./ribbon-button";
@@ -89,7 +89,11 @@ function ButtonView<File extends RibbonFile>(props: Of<File, Rules<File> & Butto
     disabled: enabled?.(file) === false,
   }));
   return (
-    <RibbonButton {...state} {...{ text, icon, tall }} onClick={() => void perform(file, does)} />
+    <RibbonButton
+      {...state}
+      {...{ text, icon, tall }}
+      onClick={() => void attempt(file.props.report, () => does(file))}
+    />
   );
 }
 
@@ -131,21 +135,11 @@ function useField<File extends RibbonFile, Value>(
     value: value(file),
     disabled: enabled?.(file) === false,
   }));
-  const onChoose = (choice: Value) => void perform(file, () => chosen(file, choice));
+  const onChoose = (choice: Value) => void attempt(file.props.report, () => chosen(file, choice));
   return { ...state, onChoose };
 }
 
 /** What a control shows is small, and compared as a whole. */
 export function useShown<File extends RibbonFile, Shown>(file: File, read: Rule<File, Shown>) {
   return useValueOf(file, read, sameValue);
-}
-
-/** Runs what a control does, and tells the user when it fails. Older messages are done with. */
-async function perform<File extends RibbonFile>(file: File, work: Rule<File, unknown>) {
-  file.props.report("");
-  try {
-    await work(file);
-  } catch (failure) {
-    file.props.report(failureMessage(failure));
-  }
 }

@@ -4,6 +4,7 @@ import { Download, MailOpen, Reply, ShieldAlert, ShieldCheck, X } from "lucide-r
 import { useMemo, useRef, useSyncExternalStore } from "react";
 import type { MailMessage } from "../../../core/model/mail";
 import { strangersLine, strangersText } from "../../../core/model/text/strangers-text";
+import { attempt } from "../../attempt";
 import { failureMessage } from "../../failure-message";
 import { QuietPanel } from "../../look/quiet-panel";
 import type { Report } from "../../look/window-notice";
@@ -131,16 +132,11 @@ function Attachments({ message, report }: MessageProps) {
   if (attachments.length === 0) return null;
 
   async function save(attachment: string, name: string) {
-    try {
-      const saved = await zezavavRequest("mailAttachmentSave", {
-        id: message.id,
-        attachment,
-        name,
-      });
-      if (saved) report(`Attachment saved: ${saved.path}`, "news");
-    } catch (failure) {
-      report(failureMessage(failure));
-    }
+    const { id } = message;
+    const saved = await attempt(report, () =>
+      zezavavRequest("mailAttachmentSave", { id, attachment, name }),
+    );
+    if (saved) report(`Attachment saved: ${saved.path}`, "news");
   }
 
   return (

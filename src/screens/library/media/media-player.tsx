@@ -41,7 +41,7 @@ const titles = { music: "Your music", video: "Your videos" };
 
 export function MediaPlayer(props: MediaPlayerProps) {
   const { kind, connectionGeneration, shellSelection, registerFlush, report } = props;
-  const [player] = useState(() => new Player(kind, report));
+  const [player] = useState(() => new Player(kind, props));
   const state = useSyncExternalStore(player.subscribe, () => player.state);
   const [isBrowsing, setIsBrowsing] = useState(false);
   const [dialog, setDialog] = useState<"save" | "load">();

@@ -69,7 +69,7 @@ const closedWindow: VideoWindowState = {
 };
 
 function use(kind: "music" | "video" = "video") {
-  player = new Player(kind, report);
+  player = new Player(kind, { report, works: () => {} });
   let shown: string | null = null;
   let leave = () => {};
   // As the screen does it: each title has an element of its own.
@@ -210,7 +210,7 @@ test("a film moves to its window and back, and only the newest choice counts the
   player.select("c", true);
   fail(new Error("The play queue changed."));
   await settled();
-  expect(report).not.toHaveBeenCalled();
+  expect(report).not.toHaveBeenCalledWith("The play queue changed.");
   expect(player.state).toMatchObject({ selected: "c", isPreparing: false });
 
   tamwick.sendVideoWindow({ ...inWindow("a", 95), open: false });

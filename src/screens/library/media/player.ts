@@ -13,7 +13,9 @@ import type {
   VideoWindowState,
 } from "../../../core/model/media";
 import type { ShellMedia } from "../../editors/app/app-window";
+import { attempt } from "../../attempt";
 import { failureMessage } from "../../failure-message";
+import type { MessagePlace } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
 import { decodingCapabilities } from "./decoding-capabilities";
 import { attachPlaybackSource, placeWithin } from "./playback-source";
@@ -44,7 +46,7 @@ const longestGoodbye = 1_000; // ms
 
 export class Player {
   readonly kind: MediaKind;
-  readonly #report: (message: string) => void;
+  readonly #messages: MessagePlace;
   readonly #listeners = new Set<() => void>();
   #element: HTMLMediaElement | undefined;
   /** Tells the server how far the title is, and that nobody watches it any more. */
@@ -77,9 +79,9 @@ export class Player {
     saved: { playlists: [], warning: "" },
   };
 
-  constructor(kind: MediaKind, report: (message: string) => void) {
+  constructor(kind: MediaKind, messages: MessagePlace) {
     this.kind = kind;
-    this.#report = report;
+    this.#messages = messages;
   }
 
   get state(): PlayerState {
@@ -116,6 +118,7 @@ export class Player {
 
   select(id: string, plays: boolean): void {
     this.#choices += 1;
+    this.#messages.report("");
     const { isInWindow, selected } = this.#state;
     // One that broke off there goes on, too.
     const time = id === selected && !this.#move ? this.#timeInWindow : 0;
@@ -374,7 +377,7 @@ export class Player {
       if (move !== this.#move) return true;
       this.#move = undefined;
       this.#set({ selected: before, isPreparing: false });
-      this.#report(failureMessage(failure));
+      this.#messages.report(failureMessage(failure));
       return false;
     }
   }
@@ -394,7 +397,7 @@ export class Player {
 
   async #work(work: () => Promise<unknown>) {
     this.#set({ isBusy: true });
-    await this.#try(work);
+    await attempt(this.#messages.report, work);
     this.#set({ isBusy: false });
   }
 
@@ -402,7 +405,7 @@ export class Player {
     try {
       await work();
     } catch (failure) {
-      this.#report(failureMessage(failure));
+      this.#messages.report(failureMessage(failure));
     }
   }
 
@@ -411,6 +414,7 @@ export class Player {
       ([name, value]) => this.#state[name as keyof PlayerState] !== value,
     );
     if (!isNew) return;
+    if (change.isPlaying) this.#messages.works();
     this.#state = { ...this.#state, ...change };
     for (const listener of this.#listeners) listener();
   }

@@ -72,6 +72,7 @@ export function ServerMediaBrowser(props: ServerMediaBrowserProps) {
   async function work(task: () => Promise<unknown>) {
     setIsWorking(true);
     setProblem("");
+    report("");
     try {
       await task();
     } catch (error) {

@@ -7,9 +7,9 @@ import type {
   PlaylistEntry,
   PlaylistMembership,
 } from "../../../core/model/media";
+import { attempt } from "../../attempt";
 import { FormDialog } from "../../editors/dialogs/form-dialog";
 import { Modal } from "../../editors/dialogs/modal";
-import { failureMessage } from "../../failure-message";
 import { zezavavRequest } from "../../zezavav-request";
 
 type NewPlaylistProps = {
@@ -70,13 +70,11 @@ export function MembershipDialog({ item, report, onClose }: MembershipProps) {
 
   async function change(playlist: string, included: boolean) {
     setIsBusy(true);
-    try {
+    await attempt(report, async () => {
       const { id, kind } = row;
       await zezavavRequest("serverPlaylistSet", { kind, id, wholeShow, playlist, included });
       setPlaylists(await membership(item));
-    } catch (failure) {
-      report(failureMessage(failure));
-    }
+    });
     setIsBusy(false);
   }
 

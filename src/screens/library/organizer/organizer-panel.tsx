@@ -10,7 +10,7 @@ import type {
   OrganizerView,
 } from "../../../core/model/organizer";
 import type { HostedScreens } from "../../editors/app/work-area/hosted-screens";
-import { failureMessage } from "../../failure-message";
+import { attempt } from "../../attempt";
 import { SearchField } from "../../look/search-field";
 import { zezavavRequest } from "../../zezavav-request";
 import { useKeptPlace } from "../files/keep-place";
@@ -58,14 +58,9 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
   const open = (item: OrganizerItem) => setDialog({ action: "edit", item });
   const askToDelete = (item: OrganizerItem) => setDialog({ action: "delete", item });
 
-  async function sync(ask = () => zezavavRequest("organizerSync")) {
-    report(""); // what was told of the last try
+  async function sync(ask: () => Promise<unknown> = () => zezavavRequest("organizerSync")) {
     setSyncing(true);
-    try {
-      await ask();
-    } catch (failure) {
-      report(failureMessage(failure));
-    }
+    await attempt(report, ask);
     await reload();
     setSyncing(false);
   }
@@ -77,17 +72,13 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
     if (isNew) syncNew();
   }, [isNew]);
 
-  async function resolve(conflicts: readonly OrganizerConflict[], choice: ConflictChoice) {
-    setSyncing(true);
-    try {
+  const resolve = (conflicts: readonly OrganizerConflict[], choice: ConflictChoice) =>
+    sync(async () => {
       const operationIds = conflicts.map(({ operationId }) => operationId);
       await zezavavRequest("organizerResolve", { operationIds, choice });
       void reload(); // the notice goes at once, even if the server takes its time
-    } catch (failure) {
-      report(failureMessage(failure));
-    }
-    await sync();
-  }
+      await zezavavRequest("organizerSync");
+    });
 
   /** Only what was changed travels, so that another computer's edit of other fields stays. */
   async function save(item: OrganizerItem, shown: OrganizerItem) {

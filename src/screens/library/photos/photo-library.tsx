@@ -58,7 +58,6 @@ export function PhotoLibrary({ serverAvailable, connectionGeneration, report }: 
   }
 
   function importPhotos() {
-    report(""); // what was told of the last try
     void list.act(() => zezavavRequest("photosImport"), report);
   }
 

@@ -14,7 +14,7 @@ import {
 import { useEffect, useState } from "react";
 import type { ContentRow } from "../../../core/model/content";
 import { Modal } from "../../editors/dialogs/modal";
-import { failureMessage } from "../../failure-message";
+import { attempt } from "../../attempt";
 import { IconButton } from "../../look/icon-button";
 import type { Report } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
@@ -80,12 +80,8 @@ export function PhotoViewer({ rows, initialKey, onClose, report }: PhotoViewerPr
   async function save() {
     const { id } = photo!;
     setSaving(id);
-    try {
-      const copy = await zezavavRequest("photoSave", { id });
-      if (copy) report(`Photo saved: ${copy.path}`, "news");
-    } catch (error) {
-      report(failureMessage(error));
-    }
+    const copy = await attempt(report, () => zezavavRequest("photoSave", { id }));
+    if (copy) report(`Photo saved: ${copy.path}`, "news");
     setSaving((other) => (other === id ? "" : other));
   }
 

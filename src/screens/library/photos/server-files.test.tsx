@@ -36,7 +36,7 @@ test("what comes late, or for another account, changes no list, and is told", as
       root.render(
         <ServerFiles
           connectionGeneration={connectionGeneration}
-          report={(message) => reports.push(message)}
+          report={(message) => message && reports.push(message)}
         />,
       ),
     );

@@ -3,6 +3,7 @@
 
 import { useEffect, useRef, useState } from "react";
 import type { ContentPage, ContentRow } from "../../../core/model/content";
+import { attempt } from "../../attempt";
 import { failureMessage } from "../../failure-message";
 import type { Report } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
@@ -55,14 +56,10 @@ export function useContent({ kind, source, folder, q, connectionGeneration }: Co
   async function act(task: () => Promise<ContentPage | null | void>, report: Report) {
     const list = latest.current;
     setIsBusy(true);
-    try {
-      const page = await task();
-      if (page && list === latest.current) {
-        setFailure("");
-        setPage(page);
-      }
-    } catch (error) {
-      report(failureMessage(error));
+    const page = await attempt(report, task);
+    if (page && list === latest.current) {
+      setFailure("");
+      setPage(page);
     }
     if (list === latest.current) setIsBusy(false);
   }

@@ -118,8 +118,12 @@ function Editor({ session, isShown, screens }: ShownEditorProps) {
 
 /** One record for the life of the editor, so that it is not redrawn for new functions. */
 function editorActions(app: AppWindow, id: string) {
+  const { report, works } = app.messages.at(id);
   return {
-    onChange: (model) => app.files.change(id, model),
+    onChange: (model) => {
+      app.files.change(id, model);
+      works();
+    },
     onUnfinished: (withInput) => app.files.setUnfinished(id, withInput),
     onSave: (saveAs = false) => void app.save(saveAs),
     handOver: async () => (await app.files.prepare(id)).model,
@@ -127,7 +131,7 @@ function editorActions(app: AppWindow, id: string) {
     onProjectCopy: app.show,
     onPrint: (mode, options) => void app.print(mode, options),
     onFullScreen: () => void app.setFullScreen(true),
-    report: app.report,
+    report,
     registerFlush: (flush) => app.files.registerFlush(id, flush),
   } satisfies Omit<EditorProps<DocumentModel>, "session"> & {
     registerFlush: (flush: Flush | null) => void;

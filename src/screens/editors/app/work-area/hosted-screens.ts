@@ -3,7 +3,7 @@
 
 import type { ComponentType } from "react";
 import type { ZezavavStatus } from "../../../../core/model/zezavav-status";
-import type { Report } from "../../../look/window-notice";
+import type { MessagePlace, Report } from "../../../look/window-notice";
 import type { DocumentKind, TextModel } from "../../../../core/model/document-model";
 import type {
   DocumentEditorProps,
@@ -48,7 +48,7 @@ export type HostedScreens = {
       shellSelection: ShellMedia | null;
     } & RegistersFlush &
       Generation &
-      Reports
+      MessagePlace
   >;
   OrganizerPanel: ComponentType<
     { kind: "tasks" | "calendar" | "contacts" } & RegistersFlush & Reports

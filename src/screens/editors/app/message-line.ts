@@ -1,0 +1,56 @@
+// The window's one message line. Many places tell something there: each open file, each section.
+// Why something failed stands there until the next thing works at the same place, wherever the
+// user is by then, or until another message comes.
+
+import type { MessagePlace, Report } from "../../look/window-notice";
+import type { WindowState } from "./app-window";
+
+/** Who types on at once can still read why something was refused. */
+const readingTime = 4_000; // ms
+
+type Message = Pick<WindowState, "notice" | "noticeFile" | "noticeIsNews">;
+
+export class MessageLine {
+  readonly #show: (message: Message) => void;
+  readonly #places = new Map<string, MessagePlace>();
+  /** Stands for the latest message. `since` is when it came, as `performance.now` counts. */
+  #latest = { since: 0 };
+
+  constructor(show: (message: Message) => void) {
+    this.#show = show;
+  }
+
+  /** For the window itself. An empty message clears the line, whoever has told what stands there. */
+  readonly report: Report = (notice, kind) => this.tell({ notice, noticeIsNews: kind === "news" });
+
+  tell({
+    noticeFile = "",
+    noticeIsNews = false,
+    notice,
+  }: Pick<Message, "notice"> & Partial<Message>) {
+    this.#latest = { since: performance.now() };
+    this.#show({ notice, noticeFile, noticeIsNews });
+  }
+
+  at(name: string): MessagePlace {
+    const place = this.#places.get(name) ?? this.#newPlace();
+    this.#places.set(name, place);
+    return place;
+  }
+
+  #newPlace(): MessagePlace {
+    let told: { since: number } | undefined;
+    const report: Report = (notice, kind) => {
+      if (!notice && told !== this.#latest) return;
+      this.report(notice, kind);
+      told = notice ? this.#latest : undefined;
+    };
+    const works = () => {
+      const done = told;
+      if (done !== this.#latest) return;
+      const takeBack = () => done === told && report("");
+      setTimeout(takeBack, done.since + readingTime - performance.now());
+    };
+    return { report, works };
+  }
+}
