@@ -1,5 +1,7 @@
-# Moves cells of workbooks inside LibreOffice and saves each beside the one it was. Arguments: a
-# folder with 0.xlsx, 1.xlsx and so on and moves.json, which also takes the profile, and the program.
+# Moves cells of workbooks inside LibreOffice and saves each beside the one it was. Rows and columns
+# may be inserted and deleted first: a name follows the cells meanwhile, and they stay where all of
+# them were deleted. Arguments: a folder with 0.xlsx, 1.xlsx and so on and moves.json, which also
+# takes the profile, and the program.
 
 import json
 import os
@@ -13,8 +15,14 @@ folder, program = sys.argv[1:]
 with open(os.path.join(folder, "moves.json"), encoding="utf-8") as moves:
     places = json.load(moves)
 
+
+def change_lines(sheet, axis, kind, at, count):
+    lines = sheet.Rows if axis == "row" else sheet.Columns
+    (lines.insertByIndex if kind == "insert" else lines.removeByIndex)(at, count)
+
+
 with running_office(folder, program) as desktop:
-    for number, (source, target) in enumerate(places):
+    for number, (source, changes, target) in enumerate(places):
         address = "file://%s/%%s%d.xlsx" % (folder, number)
         document = desktop.loadComponentFromURL(address % "", "_blank", 0, (option("Hidden", True),))
         try:
@@ -23,7 +31,15 @@ with running_office(folder, program) as desktop:
                 for sheet, place in (source.split("!"), target.split("!"))
             ]
             first = cell.getCellByPosition(0, 0).CellAddress
-            cells.Spreadsheet.moveRange(first, cells.RangeAddress)
+            names = document.NamedRanges
+            names.addNewByName("Waiting", cells.AbsoluteName, first, 0)
+            for change in changes:
+                change_lines(cells.Spreadsheet, **change)
+            waiting = names.getByName("Waiting")
+            if "#REF!" not in waiting.Content:
+                cells = waiting.ReferredCells
+                cells.Spreadsheet.moveRange(first, cells.RangeAddress)
+            names.removeByName("Waiting")
             document.calculateAll()
             document.storeToURL(
                 address % "moved-", (option("FilterName", "Calc MS Excel 2007 XML"),)

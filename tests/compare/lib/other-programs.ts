@@ -13,6 +13,7 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
+import type { RowColumnOperation } from "../../../src/workbook/edits/rows-and-columns/insert-and-delete";
 
 type Program = { names: string[]; test: string[]; install: string };
 
@@ -199,7 +200,13 @@ export function basicResults(modules: readonly string[]): (string | null)[] {
 }
 
 /** `from` and `to` are places such as "Data!A1:B2" and "More!C3". */
-export type MovedCells = { file: Uint8Array; from: string; to: string };
+export type MovedCells = {
+  file: Uint8Array;
+  from: string;
+  /** Of rows and columns of the same worksheet, while the cells wait. */
+  changes: readonly RowColumnOperation[];
+  to: string;
+};
 
 /** XLSX workbooks after LibreOffice moved cells in them, and calculated everything anew. */
 export function movedByLibreOffice(moves: readonly MovedCells[]): Buffer[] {
@@ -207,7 +214,7 @@ export function movedByLibreOffice(moves: readonly MovedCells[]): Buffer[] {
   const script = path.resolve("tests/compare/lib/moved-cells.py");
   return inFolder((folder) => {
     moves.forEach(({ file }, at) => writeFileSync(path.join(folder, `${at}.xlsx`), file));
-    const places = moves.map(({ from, to }) => [from, to]);
+    const places = moves.map(({ from, changes, to }) => [from, changes, to]);
     writeFileSync(path.join(folder, "moves.json"), JSON.stringify(places));
     const { status, stderr } = spawnSync(python, [script, folder, program], { encoding: "utf8" });
     if (status !== 0) throw new Error(stderr);
