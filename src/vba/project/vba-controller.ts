@@ -15,6 +15,7 @@ import type {
   MacroSource,
 } from "../../core/model/macro";
 import { sameValue } from "../../core/model/same-value";
+import { asSentence } from "../../core/model/text/as-sentence";
 import type { VbaSourceCopy, VbaController as Macros } from "../../core/services/macros";
 import type { DocumentStore } from "../../core/store/document-store";
 import { isIntegerWithin, isNumberWithin } from "../../workbook/model/checks";
@@ -167,7 +168,7 @@ export class VbaController implements Macros {
       return { ...finished, project, projectState: isKept ? "retained" : "initialized" };
     } catch (error) {
       this.#endProject(project);
-      const sentence = (error as Error).message.replace(/[^.!?]$/, "$&.");
+      const sentence = asSentence((error as Error).message);
       throw new Error(`${sentence} VBA project state was reset.`, { cause: error });
     }
   }

@@ -3,6 +3,7 @@
 
 import { rememberEntryNames } from "../../../core/model/entry-names";
 import { allAtOnce } from "../../../core/model/steps";
+import { asSentence } from "../../../core/model/text/as-sentence";
 import { safeZezavavFormula } from "../../../functions/formula-policy";
 import { getColName } from "../../../formula/cell-address";
 import { areaText } from "../../../formula/cell-area";
@@ -106,7 +107,9 @@ function checkedFormula(text: string, place: () => string): string {
   try {
     return `=${safeZezavavFormula(formula)}`;
   } catch (error) {
-    throw new Error(`${place()}: ${(error as Error).message} The source file is unchanged.`);
+    throw new Error(
+      `${place()}: ${asSentence((error as Error).message)} The source file is unchanged.`,
+    );
   }
 }
 

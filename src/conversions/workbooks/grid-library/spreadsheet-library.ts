@@ -25,6 +25,7 @@ import { addCell, emptySheet } from "../cells/add-cell";
 import { usedRange } from "../cells/used-range";
 import { bareWorkbook, failLocked } from "./bare-workbook";
 import type { GridCell, GridSheet, GridValue, GridWorkbook } from "../grid-workbook";
+import { checkSheetCount } from "../sheet-count";
 
 let codePages: CP$Module | undefined;
 
@@ -49,8 +50,6 @@ export function decodeCodePage(codePage: number, bytes: Uint8Array): string {
 /** The formats that the library writes for us. Reading, it finds out by itself. */
 type GridFileFormat = "xls" | "xlsb";
 
-const mostSheets = 50;
-
 // --- Reading ------------------------------------------------------------------
 
 const readingOptions = (cellFormula: boolean): ParsingOptions => ({
@@ -71,7 +70,7 @@ const readingOptions = (cellFormula: boolean): ParsingOptions => ({
 export function readGrid(bytes: Uint8Array): GridWorkbook {
   const { book, hasFormulas } = openBook(bytes);
   const names = book.SheetNames;
-  if (names.length < 1 || names.length > mostSheets) throw new Error("Use 1–50 worksheets.");
+  checkSheetCount(names.length);
   return {
     sheets: names.map((name) => gridSheet(name, book.Sheets[name])),
     date1904: book.Workbook?.WBProps?.date1904 === true,

@@ -115,10 +115,14 @@ function paragraphText(paragraph: XmlElement): string {
   return text;
 }
 
+function blanks(count: number): string {
+  return " ".repeat(Math.max(0, Math.min(count, longestText)));
+}
+
 function writtenSpace(element: XmlElement): string | undefined {
   switch (element.local) {
     case "s":
-      return " ".repeat(Math.min(Number(attribute(element, ods.text, "c")) || 1, longestText));
+      return blanks(Number(attribute(element, ods.text, "c")) || 1);
     case "tab":
       return "\t";
     case "line-break":

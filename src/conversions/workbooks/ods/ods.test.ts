@@ -145,6 +145,7 @@ test.each([
     "#,##0.00",
   ],
   ["number", part("number", 'number:min-integer-digits="1"'), undefined], // General
+  ["number", part("number", 'number:decimal-places="-1"'), "#"], // of a damaged file
   [
     "percentage",
     `${part("number", 'number:decimal-places="1" number:min-integer-digits="1"')}<number:text>%</number:text>`,
@@ -250,6 +251,10 @@ test("a table inside a cell is a worksheet of its own", () => {
   const inner = `<table table:name="Inner"><table-row>${number(2)}</table-row></table>`;
   const file = inTable(`<table-row>${number(1)}<table-cell>${inner}</table-cell></table-row>`);
   expect(lines(file)).toEqual(["Data!A1 1", "Inner!A1 2"]);
+});
+
+test("a damaged workbook without worksheets says so", () => {
+  expect(() => readOds(document(""))).toThrow("This workbook is damaged.");
 });
 
 test("worksheets whose names differ only in case are refused", () => {

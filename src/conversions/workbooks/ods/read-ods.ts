@@ -14,6 +14,7 @@ import { cellPlace, saysPlace } from "../cells/refusal-place";
 import { usedRange } from "../cells/used-range";
 import { failLocked } from "../grid-library/bare-workbook";
 import type { GridCell, GridSheet, GridWorkbook } from "../grid-workbook";
+import { checkSheetCount } from "../sheet-count";
 import { readWorkbookPackage } from "../workbook-package";
 import { cellValue, isEmptyText, showsNumber } from "./cell-content";
 import { readCellStyles, type CellStyles } from "./cell-styles";
@@ -22,7 +23,6 @@ import { readOdsNames } from "./ods-names";
 import { ods } from "./open-document";
 import { readOpenFormula } from "./open-formula/read-open-formula";
 
-const mostSheets = 50;
 const mostRows = 20_000;
 const most = { formulas: 100_000, emptyTexts: 20_000, dates: 20_000 }; // in the whole document
 
@@ -61,7 +61,7 @@ export function readOds(bytes: Uint8Array, files = readWorkbookPackage(bytes)): 
   const found = wantedElements(content);
   const { table: tables } = found;
   const names = tables.map((table) => attribute(table, ods.table, "name"));
-  if (names.length < 1 || names.length > mostSheets) throw new Error("Use 1–50 worksheets.");
+  checkSheetCount(names.length);
   if (new Set(names.map(nameKey)).size < names.length)
     throw new Error("Invalid OpenDocument worksheet mapping.");
 

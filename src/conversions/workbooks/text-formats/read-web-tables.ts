@@ -4,13 +4,13 @@ import { gridColumns } from "../../../core/model/cell-address";
 import { htmlAttribute, parseHtml, type HtmlElement, type HtmlNode } from "../../parse-html";
 import { addCell, emptySheet } from "../cells/add-cell";
 import type { GridSheet, GridWorkbook } from "../grid-workbook";
+import { checkSheetCount } from "../sheet-count";
 import { classFormats } from "./page-number-formats";
 import { decodeTableText } from "./table-text";
 import { webCell } from "./web-cell";
 
 /** Enough for as many cells as a workbook may have, with what pages put around their texts. */
 const maxNodes = 600_000;
-const mostTables = 50;
 const widestSpan = 1_000; // as in browsers
 
 export function readWebTables(bytes: Uint8Array): GridWorkbook {
@@ -22,8 +22,8 @@ export function readWebTables(bytes: Uint8Array): GridWorkbook {
   const read = tables.map((table, index) => readTable(table, `Sheet${index + 1}`, formats));
   // Pages arrange their parts with tables that hold nothing but other tables.
   const filled = read.filter(({ cells }) => cells.size > 0);
-  if (filled.length > mostTables) throw new Error("Use 1–50 worksheets.");
   const sheets = filled.length > 0 ? filled : read.slice(0, 1);
+  checkSheetCount(sheets.length);
   return {
     sheets: sheets.map((sheet, index) => ({ ...sheet, name: `Sheet${index + 1}` })),
     date1904: false,

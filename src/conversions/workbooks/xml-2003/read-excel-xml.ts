@@ -28,9 +28,8 @@ import type {
 } from "../grid-workbook";
 import { checkNameCount, middleCell, storedName } from "../names/relative-names";
 import { formulaFromR1c1 } from "../r1c1-formula";
+import { checkSheetCount } from "../sheet-count";
 import { builtinNames, excel, formatCodeOf, ss } from "./excel-xml";
-
-const mostSheets = 50;
 
 /** A cell as the file has it. Nearly all of a file is cells, so their elements don't stay. */
 type WrittenCell = {
@@ -61,8 +60,7 @@ export function readExcelXml(bytes: Uint8Array): GridWorkbook {
     },
   });
   const worksheets = childrenNamed(root, ss, "Worksheet");
-  if (worksheets.length < 1 || worksheets.length > mostSheets)
-    throw new Error("Use 1–50 worksheets.");
+  checkSheetCount(worksheets.length);
   const date1904 = !!child(child(root, excel, "ExcelWorkbook"), excel, "Date1904");
   const reading = { date1904, lines, codes: readCodes(child(root, ss, "Styles")) };
   return {

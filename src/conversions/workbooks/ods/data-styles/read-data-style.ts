@@ -13,8 +13,9 @@ import { ods } from "../open-document";
 import { colourName } from "./colours";
 
 const value = (element: XmlElement, name: string) => attribute(element, ods.number, name);
+/** A damaged file may say anything. */
 const count = (element: XmlElement, name: string) =>
-  Math.min(Number(value(element, name)) || 0, 30);
+  Math.max(0, Math.min(Number(value(element, name)) || 0, 30));
 
 /**
  * The code of a data style with its sections, which are styles of their own. `named` finds

@@ -1,0 +1,4 @@
+/** For a message that another sentence follows. */
+export function asSentence(message: string): string {
+  return message.replace(/[^.!?]$/, "$&.");
+}
