@@ -151,8 +151,8 @@ function clipboard() {
   return {
     cut: (workbook: OpenWorkbook, range: string) => takeFrom(workbook, range, "cut"),
     copy: (workbook: OpenWorkbook, range: string) => takeFrom(workbook, range, "copy"),
-    paste(workbook: OpenWorkbook, address: string) {
-      workbook.selectCell(address);
+    paste(workbook: OpenWorkbook, address: string, selection = address) {
+      workbook.selectRange(selection, address);
       gridInput(workbook).onPaste(event("paste"));
     },
   };
@@ -236,6 +236,16 @@ test.each<[string, boolean, ((workbook: OpenWorkbook) => void)[]]>([
   expect(shown("H9", "I9")).toEqual(["a", "12"]);
   const names = Object.values(workbook.sheet.cells).filter(({ value }) => value === "a");
   expect(names).toHaveLength(1);
+});
+
+test("what is pasted begins at the top left of the selection, wherever that began", () => {
+  const { workbook, shown } = open({ cells: loan });
+  const { copy, cut, paste } = clipboard();
+  copy(workbook, "A1");
+  paste(workbook, "E9", "C8:E9");
+  cut(workbook, "A1");
+  paste(workbook, "E9", "D5:E9");
+  expect(shown("C8", "D5", "E9")).toEqual(["1200", "1200", ""]);
 });
 
 test("cells that can't be moved say why, and stay", async () => {

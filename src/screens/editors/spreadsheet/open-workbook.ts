@@ -185,6 +185,12 @@ export class OpenWorkbook {
     }
   }
 
+  /** The top left one of the selection, wherever that began. Whatever is pasted begins here. */
+  get firstCell(): string {
+    const { start } = this.selectedRange;
+    return cellName(start.row, start.col);
+  }
+
   /** What the cells of the active worksheet show. */
   get values(): SheetValues {
     const { model, sheetIndex } = this;

@@ -35,7 +35,8 @@ export function pasteCutCells(workbook: OpenWorkbook, token: string) {
   if (latest?.token !== token) return workbook.report(noCutCells);
   if (latest.workbook !== workbook)
     return workbook.report("Cells can be moved only within their workbook. Copy them instead.");
-  void workbook.queueEdit((model, { sheetIndex, activeCell: cell }) => {
+  const { firstCell: cell } = workbook;
+  void workbook.queueEdit((model, { sheetIndex }) => {
     const moved = moveCutCells(model, { sheetIndex, cell });
     if (!workbook.isStructureEditable && !hasSameRules(model, moved))
       throw new Error(

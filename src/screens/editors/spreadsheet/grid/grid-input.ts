@@ -101,8 +101,9 @@ function pasteClipboard(workbook: OpenWorkbook, event: ClipboardEvent) {
   if (!text && !cells) return; // a picture, for instance, may not clear the cell
   const cut = event.clipboardData.getData(cutCellsType);
   if (cut) return pasteCutCells(workbook, cut);
-  void workbook.queueEdit((model, { sheetIndex, activeCell, read }) =>
-    pasteCells(model, sheetIndex, activeCell, { text, cells, read }),
+  const { firstCell } = workbook;
+  void workbook.queueEdit((model, { sheetIndex, read }) =>
+    pasteCells(model, sheetIndex, firstCell, { text, cells, read }),
   );
 }
 

@@ -1,7 +1,6 @@
 // What the controls of the ribbon ask of the open workbook, and what they do to it in more
 // than one place.
 
-import { cellName } from "../../../../formula/cell-address";
 import type { Axis } from "../../../../formula/rewriting/moved-range";
 import { formatRange } from "../../../../workbook/edits/cells/format-range";
 import { checkMovedParts } from "../../../../workbook/edits/rows-and-columns/in-the-way";
@@ -102,14 +101,13 @@ export function deleteLines(workbook: OpenWorkbook, axis: Axis): void {
 }
 
 function changeLines(workbook: OpenWorkbook, edit: WorkbookEdit) {
-  const { start } = workbook.selectedRange;
-  const topLeft = cellName(start.row, start.col);
+  const { firstCell } = workbook;
   const checked: WorkbookEdit = (model, place) => {
     const edited = edit(model, place);
     checkMovedParts(model.sheets[place.sheetIndex]!, edited.sheets[place.sheetIndex]!);
     return edited;
   };
-  void workbook.queueEdit(checked, { activeCell: topLeft, selection: topLeft });
+  void workbook.queueEdit(checked, { activeCell: firstCell, selection: firstCell });
 }
 
 function selectedLines(selection: string, axis: Axis) {
