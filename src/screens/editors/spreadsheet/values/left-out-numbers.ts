@@ -78,19 +78,17 @@ function isUsedElsewhere(
   range: ReferenceLocation,
   rows: readonly number[],
 ): boolean {
+  if (rows.length === 0) return false;
   const { cells } = place.sheet;
   const { col } = range.start;
-  const readsThemAlone = (address: string, formula: string) => {
+  const numbers = { start: { row: rows[0]!, col }, end: { row: rows.at(-1)!, col } };
+  return entryNames(cells).some((address) => {
+    const { formula } = cells[address]!;
+    if (!formula || address === place.address || parseCellRef(address)!.col !== col) return false;
     const read = areasHere(place, address, formula);
-    const readsSome = read.some((area) => rows.some((row) => isWithin(area, { row, col })));
-    return readsSome && !read.some((area) => rangesOverlap(area, range));
-  };
-  return (
-    rows.length > 0 &&
-    entryNames(cells).some((address) => {
-      const { formula } = cells[address]!;
-      const isInColumn = address !== place.address && parseCellRef(address)!.col === col;
-      return formula && isInColumn && readsThemAlone(address, formula);
-    })
-  );
+    return (
+      read.some((area) => rangesOverlap(area, numbers)) &&
+      !read.some((area) => rangesOverlap(area, range))
+    );
+  });
 }
