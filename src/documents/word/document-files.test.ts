@@ -133,11 +133,14 @@ test.each([
   expect((await openFile("a.docx", writeOfficeArchive(files))).reason).toBe(expected);
 });
 
-test("a long file that opens as text says that its end isn't shown", async () => {
-  const text = `${"<w:p/>".repeat(2_001)}<w:sdt/>`;
-  const { reason, model } = await openFile("a.docx", writeOfficeArchive(wordFiles(text)));
-  expect(reason).toMatch(/\. Only its first 2,000 paragraphs are shown here\.$/);
-  expect(model.doc.content).toHaveLength(2_000);
+test.each([
+  ["<w:p/>".repeat(2_001), "2,000 paragraphs", 2_000, 0],
+  [`<w:p><w:r><w:t>${"x".repeat(1_000_001)}</w:t></w:r></w:p><w:p/>`, "1,000,000 letters", 1, 1e6],
+])("a long file that opens as text says that its end isn't shown", async (body, end, ...sizes) => {
+  const files = writeOfficeArchive(wordFiles(`${body}<w:sdt/>`));
+  const { reason, model } = await openFile("a.docx", files);
+  expect(reason).toContain(`. Only its first ${end} are shown here.`);
+  expect([model.doc.content!.length, textOf(model).trim().length]).toEqual(sizes);
 });
 
 test("a Strict file opens as a copy that loses nothing", async () => {

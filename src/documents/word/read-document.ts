@@ -3,6 +3,7 @@
 // can lose it.
 
 import type { ModelReadResult } from "../../core/model/document-model";
+import { cutText } from "../../core/model/text/cut-text";
 import { assertWithinLimits } from "../../core/office/limits";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { documentPart } from "../../core/office/office-kinds";
@@ -13,7 +14,7 @@ import { parseLargeXml } from "../../core/office/xml/bounded-xml";
 import { descendants, isElement } from "../../core/office/xml/xml-tree";
 import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { documentLayout } from "../model/layout";
-import type { ParagraphNode, RichDocument } from "../model/rich-document";
+import type { ParagraphNode, RichDocument, TextNode } from "../model/rich-document";
 import { validateRichDocument } from "../model/validate";
 import { bareText, hasOtherChanges } from "./bare-text";
 import { importWordDocument } from "./import/import-document";
@@ -28,6 +29,7 @@ type Unsupported = {
 
 const mostReasons = 5;
 const mostParagraphs = 2_000; // of a read-only text
+const mostLetters = 1_000_000; // of it: more would hold the window for seconds
 
 const enumeration = new Intl.ListFormat("en-GB");
 
@@ -102,7 +104,8 @@ function plainText(
   const { root } = parseLargeXml(files.get(documentPart), "Word document XML");
   if (!isElement(root, NS.word, "document")) throw new Error("Invalid Word document XML.");
   const texts = bareText(root);
-  const shown = texts.slice(0, mostParagraphs);
+  const first = texts.slice(0, mostParagraphs);
+  const shown = firstLetters(first);
   const content = shown.map((text): ParagraphNode =>
     text.length > 0 ? { type: "paragraph", content: text } : { type: "paragraph" },
   );
@@ -123,9 +126,29 @@ function plainText(
     notices.push(
       `Its ${enumeration.format(missing)} aren’t shown here: open it in Word or another word processor to see them.`,
     );
-  if (texts.length > mostParagraphs)
+  if (lettersIn(first) > mostLetters)
+    notices.push(`Only its first ${mostLetters.toLocaleString("en-US")} letters are shown here.`);
+  else if (texts.length > mostParagraphs)
     notices.push(
       `Only its first ${mostParagraphs.toLocaleString("en-US")} paragraphs are shown here.`,
     );
   return { model: { kind: "document", doc, layout: documentLayout() }, notices };
 }
+
+function firstLetters(texts: TextNode[][]): TextNode[][] {
+  const first: TextNode[][] = [];
+  let left = mostLetters;
+  for (const text of texts) {
+    if (left <= 0) break;
+    const shown: TextNode[] = [];
+    for (const node of text) {
+      if (left > 0) shown.push({ ...node, text: cutText(node.text, left) });
+      left -= node.text.length;
+    }
+    first.push(shown);
+  }
+  return first;
+}
+
+const lettersIn = (texts: TextNode[][]) =>
+  texts.flat().reduce((letters, { text }) => letters + text.length, 0);
