@@ -155,6 +155,9 @@ test("what formulas share costs the same in every order, and after any earlier c
   const area = fc
     .tuple(fc.constantFrom("A1:A", "B1:B", "A1:B", "A9:A"), fc.integer({ min: 9, max: rows }))
     .map((parts) => parts.join(""));
+  const endingAlike = fc
+    .tuple(fc.constantFrom("A", "B"), row)
+    .map(([column, first]) => `${column}${first}:${column}$${rows}`);
   const formula = fc
     .tuple(
       fc.constantFrom(
@@ -166,8 +169,9 @@ test("what formulas share costs the same in every order, and after any earlier c
           "=@+1",
         ],
         ...["=COUNT(#)+TODAY()*0", "=INDEX(#,1,1)", '=SUMIF(#,">1")', "=IFERROR(RANK.EQ(@,#),1)"],
+        ...['=COUNTIF(#,"<"&@)', '=COUNTIFS(#,"w*",#,"<>"&@)', "=IFERROR(XMATCH(@,#,-1),0)"],
       ),
-      area,
+      fc.oneof(area, endingAlike),
       cell,
     )
     .map(([pattern, area, cell]) => pattern.replace("#", area).replace("@", cell));
@@ -226,6 +230,13 @@ test.each([
   ['=SUMIF(B$1:B$9999,"<="&B#,B$1:B$9999)'],
   ["=SUMIFS(B$1:B$9999,A$1:A$9999,A#,B$1:B$9999,B#)"],
   ["=SUMIF(A$1:A#,A#,B$1:B#)"],
+  ["=SUM(B#:B$9999)"],
+  ["=COUNTIF(A#:A$9999,A#)"],
+  ["=SUMIF(A#:A$9999,A#,B#:B$9999)"],
+  ['=COUNTIF(A$1:A$9999,"<"&A#)+1'],
+  ['=COUNTIF(B$1:B#,">"&B#)+1'],
+  ['=COUNTIFS(B$1:B$9999,">"&B#-30,B$1:B$9999,"<="&B#)'],
+  ["=XLOOKUP(B#-0.5,B$1:B$9999,A$1:A$9999,,-1)"],
   ["=SUM(B$1:B#)"],
   ["=B#/SUM(B$1:B$9999)"],
   ["=MATCH(A#,A$1:A$9999,0)"],

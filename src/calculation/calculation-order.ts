@@ -131,20 +131,21 @@ export class CalculationOrder {
     sheetKey: string,
     area: CellRectangle,
     read: (row: number) => OperandResult[],
-    kind = "",
+    { kind = "", isFromEnd = false } = {},
   ): CellList {
     const isTried = this.#tried.some(
       ({ engine, id }) => engine.sheetKey === sheetKey && isWithin(area, parseCellRef(id)!),
     );
     if (isTried || this.#run.number === 0) return { items: [], count: 0 };
     const { rows: height, columns } = rangeSize(area);
-    const id = `${kind} ${sheetKey}!${cellName(area.start.row, area.start.col)}:${columns}`;
+    const first = cellName(isFromEnd ? area.end.row : area.start.row, area.start.col);
+    const id = `${kind} ${sheetKey}!${first}:${columns}${isFromEnd ? " up" : ""}`;
     const rows = this.#readRows(id, columns, height, read);
     const known = Math.min(rows.count, height);
     if (known > 0) this.#buildOn({ rows, count: known });
     const isVolatile = !rows.areSteady(known);
     if (isVolatile) this.#run.isVolatile = true;
-    return { items: rows.items, count: known * columns, id, isVolatile };
+    return { items: rows.items, count: known * columns, id, isVolatile, isFromEnd };
   }
 
   #readRows(

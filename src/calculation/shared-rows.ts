@@ -1,6 +1,7 @@
 // The cells of an area, read once for all formulas that ask for them. Areas that begin at the
 // same cell and are as wide share their rows: a running total reads one row more than the one
-// above it. What was read never changes, and more of it comes only at the end.
+// above it. Read from the last row up, areas that end alike do so too. What was read never
+// changes, and more of it comes only at the end.
 
 import type { OperandResult } from "../formula/types";
 import type { BuiltOn, Work } from "./work";

@@ -23,6 +23,7 @@ export class SheetArea implements ReferenceData {
   readonly start: CellPosition;
   readonly end: CellPosition;
   #list: CellList | undefined;
+  #fromEnd: CellList | undefined;
 
   /** Refuses what lies outside the grid, and more cells than an area may have. */
   constructor(
@@ -58,9 +59,17 @@ export class SheetArea implements ReferenceData {
   }
 
   get list(): CellList {
-    return (this.#list ??= this.#read((addresses) =>
-      addresses.map((address) => this.engine.cellOperand(address)),
-    ));
+    return (this.#list ??= this.#read((addresses) => this.#operands(addresses)));
+  }
+
+  get fromEnd(): CellList {
+    return (this.#fromEnd ??= this.#read((addresses) => this.#operands(addresses).reverse(), {
+      isFromEnd: true,
+    }));
+  }
+
+  #operands(addresses: readonly string[]): OperandResult[] {
+    return addresses.map((address) => this.engine.cellOperand(address));
   }
 
   /** The same with blank cells for those that a filter hides or that are subtotals themselves. */
@@ -72,22 +81,28 @@ export class SheetArea implements ReferenceData {
       return error ?? value;
     };
     const isSubtotal = (address: string) => callsSubtotal(sheet.cells[address]?.formula ?? "");
-    return this.#read((addresses, row) => {
-      if (!rowPassesFilter(sheet, row, valueOf)) return addresses.map(() => blankCell);
-      return addresses.map((address) =>
-        isSubtotal(address) ? blankCell : engine.cellOperand(address),
-      );
-    }, "shown");
+    return this.#read(
+      (addresses, row) => {
+        if (!rowPassesFilter(sheet, row, valueOf)) return addresses.map(() => blankCell);
+        return addresses.map((address) =>
+          isSubtotal(address) ? blankCell : engine.cellOperand(address),
+        );
+      },
+      { kind: "shown" },
+    );
   }
 
-  #read(read: (addresses: string[], row: number) => OperandResult[], kind?: string): CellList {
+  #read(
+    read: (addresses: string[], row: number) => OperandResult[],
+    way: { kind?: string; isFromEnd?: boolean } = {},
+  ): CellList {
     const { engine, start, end } = this;
     const { order } = engine.calculator;
     const count = rangeCells(this);
     const height = end.row - start.row + 1;
     const columns = columnNames(start.col, end.col);
-    const readRow = (down: number) => {
-      const row = start.row + down;
+    const readRow = (at: number) => {
+      const row = way.isFromEnd ? end.row - at : start.row + at;
       return read(
         columns.map((column) => column + (row + 1)),
         row,
@@ -95,13 +110,13 @@ export class SheetArea implements ReferenceData {
     };
     let items: OperandResult[] = [];
     if (count >= fewestShared) {
-      const known = order.readTogether(engine.sheetKey, this, readRow, kind);
+      const known = order.readTogether(engine.sheetKey, this, readRow, way);
       if (known.count === count) return known;
       items = known.items.slice(0, known.count);
     }
     for (let row = items.length / columns.length; row < height; row++)
       for (const item of readRow(row)) items.push(this.#paid(item));
-    return { items, count };
+    return { items, count, isFromEnd: way.isFromEnd ?? false };
   }
 
   /** The values row by row. Fails with the first error among them. */

@@ -210,7 +210,7 @@ test.each<[formula: string, work: number, text: number]>([
   ["=B1", 2, 3 + 3], // and the cell's text
   // The expression; the call and its argument; the node; the cells.
   ["=SUM(A1:A3)", 1 + 2 + 1 + 3, 11],
-  ["=SUM(1,2)", 1 + 3 + (1 + 1) * 2 + 1, 9], // and what is added to the first argument
+  ["=SUM(1,2)", 1 + 3 + (1 + 1) * 2, 9],
   ["=A2=0", 1 + 1, 5],
   [nestedLooks(8), 1 + 8 * 6, 154],
 ])("%s costs %d units of work and %d characters", (formula, work, text) => {

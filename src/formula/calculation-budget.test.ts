@@ -24,6 +24,16 @@ test("a charge that does not fit adds nothing and ends all further charges", () 
   expect(budget.limited).toBe(false);
 });
 
+test("short steps make a unit together, apart for each formula", () => {
+  const budget = new CalculationBudget({ work: 10 });
+  budget.chargeSteps(63);
+  expect(budget.apart(() => budget.chargeSteps(63)).work).toBe(0);
+  expect(budget.work).toBe(0);
+  budget.chargeSteps(65);
+  expect(budget.work).toBe(2);
+  expect(() => budget.chargeSteps(9 * 64)).toThrow(WorkbookCalculationLimitError);
+});
+
 test.each([-1, 1.5, NaN, 2 ** 53])("a charge of %s counts as too large", (amount) => {
   const budget = new CalculationBudget();
   expect(() => budget.charge(amount)).toThrow(WorkbookCalculationLimitError);

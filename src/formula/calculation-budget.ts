@@ -1,11 +1,18 @@
 // What one calculation may cost. Everything that calculates charges the budget as
 // it goes, so that a workbook that would take too long stops with one sentence
 // instead of hanging the process. Once a charge fails, every later one fails too.
+//
+// A unit of work stands for about half a microsecond: reading a cell, or calling a function.
+// `npm run bench -- calculation-lists` shows what units take. Loops over cells that were read
+// before have shorter steps, of which many make a unit.
 
 export type BudgetLimits = {
-  work: number; // units: cells read, function calls, steps of loops
+  work: number; // units
   text: number; // characters read and built
 };
+
+/** Such as comparing two numbers, or adding one. */
+const stepsInUnit = 64;
 
 const largest: BudgetLimits = { work: 1_000_000, text: 16_000_000 };
 
@@ -38,6 +45,7 @@ export class CalculationBudget {
   #finishedText = 0;
   #work = 0; // of the formula that is being calculated
   #text = 0;
+  #steps = 0; // that make no unit yet
   #limited = false;
 
   constructor({ work = largest.work, text = largest.text }: Partial<BudgetLimits> = {}) {
@@ -63,6 +71,7 @@ export class CalculationBudget {
     this.#finishedText = 0;
     this.#work = 0;
     this.#text = 0;
+    this.#steps = 0;
     this.#limited = false;
   }
 
@@ -86,17 +95,27 @@ export class CalculationBudget {
     throw new WorkbookCalculationLimitError();
   }
 
+  /** Steps of one formula count together. What is left of a unit in the end is free. */
+  chargeSteps(steps: number): void {
+    this.#steps += steps;
+    if (this.#steps < stepsInUnit) return;
+    this.charge(Math.floor(this.#steps / stepsInUnit));
+    this.#steps %= stepsInUnit;
+  }
+
   /** Calculates something of its own, such as another formula, and gives what it was charged. */
   apart<Result>(calculate: () => Result): BudgetLimits & { result: Result } {
-    const [work, text] = [this.#work, this.#text];
+    const [work, text, steps] = [this.#work, this.#text, this.#steps];
     this.#work = 0;
     this.#text = 0;
+    this.#steps = 0;
     try {
       const result = calculate();
       return { result, work: this.#work, text: this.#text };
     } finally {
       this.#work = work;
       this.#text = text;
+      this.#steps = steps;
     }
   }
 

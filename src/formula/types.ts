@@ -94,6 +94,8 @@ export type ReferenceData = CellRectangle & {
   readonly results: readonly OperandResult[];
   /** The same without a copy, for work that formulas share. */
   readonly list: CellList;
+  /** The same from the last cell to the first. Areas that end alike share their cells so. */
+  readonly fromEnd: CellList;
 };
 
 /** Cells row by row. */
@@ -104,6 +106,8 @@ export type CellList = {
   readonly id?: string;
   /** They depend on the clock or on chance. */
   readonly isVolatile?: boolean;
+  /** They stand from the last to the first. */
+  readonly isFromEnd?: boolean;
 };
 
 // --- Worksheet functions ----------------------------------------------------

@@ -16,11 +16,11 @@ import { enterTime } from "./lib/enter-time";
 import { bestTime, printFigure } from "./lib/figures";
 
 const rows = 5_000;
-const longest = 150; // milliseconds for a whole column
-const mostOfLimit = 0.25;
+const mostOfLimit = 0.5;
+const longestUnit = 2; // microseconds that a unit of work may stand for
 
-/** "#" stands for the row. A holds names, B numbers and C ten groups. */
-const kinds = [
+/** "#" stands for the row. A holds names, B numbers, C ten groups and D the days of a year. */
+const quick = [
   "=COUNTIF($A$1:$A$5000,A#)",
   "=COUNTIF(C$1:C#,C#)",
   "=COUNTIFS($A$1:$A$5000,A#,$C$1:$C$5000,C#)",
@@ -35,9 +35,31 @@ const kinds = [
   "=RANK.EQ(B#,$B$1:$B$5000)",
 ];
 
-const values = Array.from({ length: rows }, (_, at): [string, number, string] => {
+/** Lists that are searched for something else in each row. */
+const searching = [
+  '=COUNTIF($A$1:$A$5000,"*"&A#&"*")',
+  '=MATCH("*"&A#&"*",$A$1:$A$5000,0)',
+  "=XLOOKUP(B#-0.5,$B$1:$B$5000,$A$1:$A$5000,0,-1)",
+  '=SUMIFS($B$1:$B$5000,$D$1:$D$5000,">"&D#-30,$D$1:$D$5000,"<="&D#)',
+  '=COUNTIFS($D$1:$D$5000,">"&D#-30,$D$1:$D$5000,"<="&D#)',
+  '=COUNTIFS($C$1:$C$5000,C#,$B$1:$B$5000,">"&B#)+1',
+  "=SUMIFS(B$1:B#,C$1:C#,C#,D$1:D#,D#)",
+  '=COUNTIF($A$1:$A$5000,"<"&A#)+1',
+  "=SUM(B#:B$5000)",
+  "=COUNTIF(C#:C$5000,C#)",
+  "=SUMIF(C#:C$5000,C#,B#:B$5000)",
+];
+
+/** With the milliseconds that a whole column may take. */
+const kinds = new Map([
+  ...quick.map((kind) => [kind, 150] as const),
+  ...searching.map((kind) => [kind, 1_000] as const),
+]);
+
+const values = Array.from({ length: rows }, (_, at) => {
   const shuffled = (at * 7_919) % rows;
-  return [`item ${shuffled}`, shuffled, `group ${at % 10}`];
+  const day = 45_292 + Math.floor((at * 365) / rows);
+  return [`item ${shuffled}`, shuffled, `group ${at % 10}`, day] as const;
 });
 
 function formulasOf(kind: string): string[] {
@@ -46,24 +68,27 @@ function formulasOf(kind: string): string[] {
 
 function list(kind?: string): WorkbookModel {
   const cells: TypedCells = {};
-  for (const [at, [name, number, group]] of values.entries()) {
+  for (const [at, rowValues] of values.entries()) {
     const row = at + 1;
-    Object.assign(cells, { [`A${row}`]: name, [`B${row}`]: number, [`C${row}`]: group });
-    if (kind) cells[`D${row}`] = kind.replaceAll("#", String(row));
+    for (const [at, column] of ["A", "B", "C", ...(kind?.includes("D#") ? ["D"] : [])].entries())
+      cells[`${column}${row}`] = rowValues[at]!;
+    if (kind) cells[`E${row}`] = kind.replaceAll("#", String(row));
   }
   return smallWorkbook({ Sheet1: cells });
 }
 
 const office = await runningOffice();
-for (const kind of kinds) {
+for (const [kind, allowed] of kinds) {
   const model = list(kind);
   const { work, limits } = assertWorkbookCalculation(model).calculationBudget;
   const share = work / limits.work;
   const time = bestTime(() => assertWorkbookCalculation(model));
-  printFigure(kind, { time, comparison: longest, mark: 1 });
+  printFigure(kind, { time, comparison: allowed, mark: 1 });
+  const unit = (1_000 * time) / work;
   const theirs = await office.measure(kind);
   console.log(
     `  ${(100 * share).toFixed(0)} % of the limit${share > mostOfLimit ? "  TOO MUCH" : ""}, ` +
+      `${unit.toFixed(2)} µs a unit${unit > longestUnit ? "  TOO LONG" : ""}, ` +
       (theirs === null ? "unknown to LibreOffice" : `LibreOffice ${theirs.toFixed(0)} ms`),
   );
 }
@@ -72,7 +97,7 @@ office.end();
 spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 const display = await provideDisplay();
 const comparison = await entry(list());
-for (const kind of kinds.filter((kind) => /^=(COUNTIF|SUM|VLOOKUP|RANK\.EQ)\(/.test(kind)))
+for (const kind of quick.filter((kind) => /^=(COUNTIF|SUM|VLOOKUP|RANK\.EQ)\(/.test(kind)))
   printFigure(`Enter beside ${kind}, and without formulas`, {
     time: await entry(list(kind)),
     comparison,

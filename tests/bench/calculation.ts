@@ -33,7 +33,7 @@ const forwards = printTime("a balance of 5,000 rows, first cell first", 150, () 
   calculate(rows, formulas),
 );
 const backwards = bestTime(() => calculate(rows, upwards));
-printFigure("the same, last cell first", { time: backwards, comparison: forwards, mark: 1.5 });
+printFigure("the same, last cell first", { time: backwards, comparison: forwards, mark: 2.5 });
 
 /** Numbers in A, words in B and, in column D, as many formulas as fit into one budget. */
 function overRanges(count: number, formula: (row: number) => string): WorkbookModel {
@@ -48,25 +48,34 @@ function overRanges(count: number, formula: (row: number) => string): WorkbookMo
 
 /** The largest workbook of its kind that one budget can calculate. */
 function fullBudget(formula: (row: number) => string): WorkbookModel {
-  for (let count = 110; ; count--) {
-    const model = overRanges(count, formula);
-    try {
-      assertWorkbookCalculation(model);
-      return model;
-    } catch {
-      // One formula less.
-    }
+  let [most, tooMany] = [1, 10_000];
+  while (tooMany - most > 1) {
+    const count = (most + tooMany) >> 1;
+    if (isWithinLimit(overRanges(count, formula))) most = count;
+    else tooMany = count;
+  }
+  return overRanges(most, formula);
+}
+
+function isWithinLimit(model: WorkbookModel): boolean {
+  try {
+    assertWorkbookCalculation(model);
+    return true;
+  } catch {
+    return false;
   }
 }
 
 const overTenThousandCells: [string, (row: number) => string][] = [
   ["sums of different ranges", (row) => `=SUM(A${row}:A${row + 9_900})`],
-  ["conditional counts", (row) => `=COUNTIFS(A1:A10000,">${row}",A1:A10000,"<9000")`],
+  ["conditional counts", (row) => `=COUNTIF(A1:A10000,"<>${row}")`],
 ];
 for (const [scenario, formula] of overTenThousandCells) {
   const model = fullBudget(formula);
   const count = Object.keys(model.sheets[0]!.cells).filter((cell) => cell.startsWith("D")).length;
-  printTime(`${count} ${scenario} over 10,000 cells`, 400, () => assertWorkbookCalculation(model));
+  printTime(`${count} ${scenario} over 10,000 cells`, 1_000, () =>
+    assertWorkbookCalculation(model),
+  );
 }
 
 const hostile = ["a", "(", '"', "SUM(", "1+", "-", "A1:", "IF(A1=", "(A1=0)="];

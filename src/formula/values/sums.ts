@@ -22,9 +22,23 @@ export class Sum {
   add(number: number): void {
     if (number === 0) return;
     this.#plain += number;
-    this.#roundedAway += roundedAway(this.#before, this.#last);
-    this.#before += this.#last;
+    this.#keep(this.#last);
     this.#last = number;
+  }
+
+  /** Goes on with the numbers of another sum. */
+  include(other: Sum): void {
+    if (other.#last === 0) return;
+    this.#plain += other.#plain;
+    this.#keep(this.#last);
+    this.#keep(other.#before);
+    this.#roundedAway += other.#roundedAway;
+    this.#last = other.#last;
+  }
+
+  #keep(number: number): void {
+    this.#roundedAway += roundedAway(this.#before, number);
+    this.#before += number;
   }
 
   /** The same sum, to go on with apart. */

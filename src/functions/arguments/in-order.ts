@@ -3,13 +3,13 @@
 import type { FunctionEngine } from "../../formula/types";
 
 export function ascending(numbers: readonly number[], engine: FunctionEngine): Float64Array {
-  chargeSorting(numbers.length, engine);
+  engine.calculationBudget.chargeSteps(numbers.length * binaryDigits(numbers.length));
   return Float64Array.from(numbers).sort();
 }
 
-/** Each costs more for every binary digit of their count. */
-export function chargeSorting(count: number, { calculationBudget }: FunctionEngine): void {
-  calculationBudget.charge(count * (32 - Math.clz32(count)));
+/** Sorting looks at each as often as their count has binary digits, and a search does so once. */
+export function binaryDigits(count: number): number {
+  return 32 - Math.clz32(count);
 }
 
 /** How many of the numbers, which ascend, are below the limit. */
@@ -23,15 +23,12 @@ export function countUpTo(numbers: ArrayLike<number>, limit: number): number {
 }
 
 /** How many pass a test that only the first of them pass. */
-export function countFirst(
-  numbers: ArrayLike<number>,
-  passes: (number: number) => boolean,
-): number {
-  let [low, high] = [0, numbers.length];
-  if (high === 0 || passes(numbers[high - 1]!)) return high; // most often all of them
+export function countFirst<Item>(items: ArrayLike<Item>, passes: (item: Item) => boolean): number {
+  let [low, high] = [0, items.length];
+  if (high === 0 || passes(items[high - 1]!)) return high; // most often all of them
   while (low < high) {
     const middle = (low + high) >> 1;
-    if (passes(numbers[middle]!)) low = middle + 1;
+    if (passes(items[middle]!)) low = middle + 1;
     else high = middle;
   }
   return low;

@@ -79,6 +79,18 @@ export function listedCells(engine: FunctionEngine, argument: Argument): CellLis
   return engine.asList(() => operandList(engine, argument));
 }
 
+/** The same for functions to which the order doesn't matter. */
+export function unorderedCells(engine: FunctionEngine, argument: Argument): CellList {
+  if (!endsAlike(argument)) return listedCells(engine, argument);
+  engine.calculationBudget.charge();
+  return orErrorItem(() => engine.referenceData(argument).fromEnd);
+}
+
+/** Whether the formulas above and below ask for cells up to the same one, as in A5:A$99. */
+export function endsAlike(argument: Argument): boolean {
+  return argument.kind === "range" && argument.last.lockRow && !argument.first.lockRow;
+}
+
 export function listedItems(engine: FunctionEngine, argument: Argument): Items {
   return itemsOf(listedCells(engine, argument));
 }

@@ -1,15 +1,19 @@
 // Finds a key in a row or column, as VLOOKUP, HLOOKUP and MATCH do. A key only meets
 // values of its own kind: the number 5 never finds the text "5".
 
-import type { CalculationBudget } from "../../formula/calculation-budget";
-import type { Argument, CellList, FunctionEngine, ScalarValue } from "../../formula/types";
-import { orderOfKind, textKey } from "../../formula/values/value-order";
+import type {
+  Argument,
+  CellList,
+  FunctionEngine,
+  OperandResult,
+  ScalarValue,
+} from "../../formula/types";
+import { orderOfKind } from "../../formula/values/value-order";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { alongCells } from "../arguments/along-cells";
 import { countBelow } from "../arguments/in-order";
 import { worksheetOperandList } from "../arguments/operands";
-import { wildcardTokens } from "../text/wildcard-tokens";
-import { matchesAll } from "../text/wildcards";
+import { isPattern, patternTokens, placesMatching } from "../text/wildcards";
 import { placesOf } from "./value-places";
 
 /** In an unordered line only equal entries are found. */
@@ -31,34 +35,23 @@ export function lookupPlace(
   key: ScalarValue,
   line: CellList,
   order: LineOrder,
-  budget: CalculationBudget,
+  engine: FunctionEngine,
 ): number | undefined {
-  if (order === "none" && isPattern(key)) return matchingPlace(key, line, budget);
+  if (order === "none" && isPattern(key)) return matchingPlace(String(key), line, engine);
   const places = placesOf(line, key);
   const isEqual = (place: number) => {
-    budget.charge();
+    engine.calculationBudget.charge();
     const { value, blank } = line.items[place]!;
     return !blank && typeof value === typeof key && orderOfKind(value!, key) === 0;
   };
   if (order === "none") return places.find(isEqual);
-  return places.findLast(isEqual) ?? nearestPlace(key, line, order, budget);
+  return places.findLast(isEqual) ?? nearestPlace(key, line, order, engine);
 }
 
-function isPattern(key: ScalarValue): key is string {
-  return typeof key === "string" && /[*?~]/.test(key);
-}
-
-/** Texts match whole and whatever their letter case. */
-function matchingPlace(key: string, line: CellList, budget: CalculationBudget) {
-  const tokens = wildcardTokens([...textKey(key)], "literal", isEscaped);
-  budget.charge(tokens.length);
-  for (let place = 0; place < line.count; place++) {
-    budget.charge();
-    const { value, blank } = line.items[place]!;
-    if (typeof value !== "string" || blank) continue;
-    if (matchesAll(tokens, [...textKey(value)], () => budget.charge())) return place;
-  }
-  return undefined;
+/** Texts match whole. */
+function matchingPlace(key: string, line: CellList, engine: FunctionEngine): number | undefined {
+  const isText = ({ value }: OperandResult) => typeof value === "string";
+  return placesMatching(engine, line, patternTokens(key, isEscaped), isText, 1)[0];
 }
 
 function isEscaped(character: string): boolean {
@@ -84,14 +77,14 @@ function nearestPlace(
   key: ScalarValue,
   line: CellList,
   order: "ascending" | "descending",
-  budget: CalculationBudget,
+  { calculationBudget }: FunctionEngine,
 ): number | undefined {
   const { places, values } = entriesByKind(line).get(typeof key) ?? { places: [], values: [] };
   const sign = order === "ascending" ? 1 : -1;
   let nearest: number | undefined;
   let [low, high] = [0, countBelow(places, line.count)];
   while (low < high) {
-    budget.charge();
+    calculationBudget.charge();
     const middle = (low + high) >> 1;
     if (orderOfKind(values[middle]!, key) * sign < 0) {
       nearest = places[middle];

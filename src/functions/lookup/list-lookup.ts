@@ -14,8 +14,10 @@ import type {
 } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { plainNumber, singleValue } from "../../formula/values/worksheet-values";
+import { alongCells } from "../arguments/along-cells";
 import { handedValue, plainCells, worksheetScalarOperand } from "../arguments/operands";
-import { worksheetWildcard } from "../text/wildcards";
+import { nearestValue, numbers, texts } from "../arguments/sorted-cells";
+import { patternTokens, placesMatching } from "../text/wildcards";
 import { lookupList } from "./line-lookup";
 import { comparator, valueOrder } from "./value-order";
 import { placesOf } from "./value-places";
@@ -91,27 +93,67 @@ function foundPlace(
   if (![1, -1, 2, -2].includes(search)) failWith("#VALUE!");
   if (match === byPattern && Math.abs(search) === 2) failWith("#VALUE!");
 
-  const { items, count } = list;
-  const { calculationBudget: budget } = engine;
-  if (match !== byPattern) {
-    const isEqual = (place: number) => {
-      budget.charge();
-      return valueOrder(items[place]!.value!, key) === 0;
-    };
-    const places = placesOf(list, key);
-    const equal = search > 0 ? places.find(isEqual) : places.findLast(isEqual);
-    if (equal !== undefined || match === exactly) return equal;
+  const isFirst = search > 0;
+  if (match === byPattern) {
+    const most = isFirst ? 1 : Infinity;
+    return placesMatching(engine, list, patternTokens(key), () => true, most).at(-1);
   }
+  const equal = equalPlace(engine, key, list, { isFirst });
+  if (equal !== undefined || match === exactly) return equal;
+  if (typeof key === "boolean" || readsAsOthers(key, list))
+    return nearestOfAll(engine, key, list, { match, isFirst });
+  const scale = typeof key === "string" ? texts : numbers;
+  const nearest = nearestValue(engine, list, scale, key, match === orSmaller ? "below" : "above");
+  return nearest === undefined
+    ? undefined
+    : equalPlace(engine, nearest, list, { isFirst, isFilled: true });
+}
 
-  const matches = match === byPattern ? worksheetWildcard(key, budget) : undefined;
+function equalPlace(
+  { calculationBudget }: FunctionEngine,
+  key: ScalarValue,
+  list: CellList,
+  { isFirst, isFilled = false }: { isFirst: boolean; isFilled?: boolean },
+): number | undefined {
+  const isEqual = (place: number) => {
+    calculationBudget.charge();
+    const { value, blank } = list.items[place]!;
+    return valueOrder(value!, key) === 0 && !(isFilled && blank);
+  };
+  const places = placesOf(list, key);
+  return isFirst ? places.find(isEqual) : places.findLast(isEqual);
+}
+
+/** The first place of each kind of value that reads as a number. */
+const firstNumbers = alongCells(
+  () => new Map<string, number>(),
+  (first, { value, blank }, place) => {
+    if (value === undefined || blank || first.has(typeof value)) return;
+    if (!Number.isNaN(plainNumber(value))) first.set(typeof value, place);
+  },
+);
+
+/** Whether there are values of other kinds that the key has an order with. */
+function readsAsOthers(key: number | string, list: CellList): boolean {
+  if (Number.isNaN(plainNumber(key))) return false;
+  return [...firstNumbers(list)].some(([kind, first]) => kind !== typeof key && first < list.count);
+}
+
+const stepsToCompare = 4;
+
+/** The nearest among values of several kinds. Each is looked at. */
+function nearestOfAll(
+  { calculationBudget }: FunctionEngine,
+  key: ScalarValue,
+  { items, count }: CellList,
+  { match, isFirst }: { match: number; isFirst: boolean },
+): number | undefined {
+  calculationBudget.chargeSteps(count * stepsToCompare);
   let nearest: number | undefined;
   for (let step = 0; step < count; step++) {
-    const place = search > 0 ? step : count - 1 - step;
+    const place = isFirst ? step : count - 1 - step;
     const { value, blank } = items[place]!;
-    budget.charge();
-    if (value === undefined || blank) continue; // an error, or nothing
-    if (matches?.(value)) return place;
-    if (matches || valueOrder(value, key) !== match) continue;
+    if (value === undefined || blank || valueOrder(value, key) !== match) continue;
     if (nearest === undefined || comparator(value, items[nearest]!.value!) === -match)
       nearest = place;
   }

@@ -26,7 +26,7 @@ export const lookupReference = functionFamily(lookups, ({ isVertical }, engine, 
   const { start, end } = table;
   const last = isVertical ? { row: end.row, col: start.col } : { row: start.row, col: end.col };
   const keys = table.part({ start, end: last }).list;
-  const place = lookupPlace(key, keys, order, engine.calculationBudget);
+  const place = lookupPlace(key, keys, order, engine);
 
   if (place === undefined) return failWith("#N/A");
   if (index < 1) failWith("#VALUE!");

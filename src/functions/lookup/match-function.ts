@@ -10,7 +10,7 @@ export const matchFunction = singleFunction("MATCH", [2, 3], (engine, args) => {
   const key = singleValue(engine.evalArg(keyArgument));
   const line = lookupList(engine, listArgument!);
   const type = typeArgument === undefined ? 1 : plainNumber(engine.evalArg(typeArgument));
-  const place = lookupPlace(key, line, lineOrder(type), engine.calculationBudget);
+  const place = lookupPlace(key, line, lineOrder(type), engine);
   return place === undefined ? failWith("#N/A") : place + 1;
 });
 

@@ -3,9 +3,9 @@
 
 import { failWith } from "../../formula/values/worksheet-errors";
 import { finiteResult } from "../../formula/values/worksheet-values";
-import { listedCells, type ReadList, type Summary } from "../arguments/operands";
+import { type ReadList, type Summary, unorderedCells } from "../arguments/operands";
 import { allArguments, type ArgumentCount, functionFamily } from "../function-family";
-import { Totals, totalsOf } from "./totals";
+import { stepsToAdd, Totals, totalsOf } from "./totals";
 
 type Aggregate = {
   takes: ArgumentCount;
@@ -30,7 +30,7 @@ export const aggregates: ReadonlyMap<string, Aggregate> = new Map<string, Aggreg
 ]);
 
 export const aggregateFunction = functionFamily(aggregates, (aggregate, engine, args) =>
-  ofTotals(aggregate, listedCells)(engine, ...args),
+  ofTotals(aggregate, unorderedCells)(engine, ...args),
 );
 
 /** The same for arguments that are read in another way. */
@@ -41,10 +41,11 @@ export function ofTotals({ result, countsErrors }: Aggregate, read: ReadList): S
       const list = read(engine, argument);
       if (!totals) totals = totalsOf(list);
       else {
-        engine.calculationBudget.charge(list.count);
+        engine.calculationBudget.chargeSteps(list.count * stepsToAdd);
         for (let place = 0; place < list.count; place++) totals.add(list.items[place]!);
       }
-      if (totals.error && !countsErrors) failWith(totals.error);
+      const error = list.isFromEnd ? totals.lastError : totals.error;
+      if (error && !countsErrors) failWith(error);
     }
     return result(totals!);
   };

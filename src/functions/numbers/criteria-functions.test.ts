@@ -1,5 +1,9 @@
 import { expect, test } from "vitest";
-import { calculated, smallWorkbook } from "../../calculation/testing/small-workbook";
+import {
+  calculated,
+  smallWorkbook,
+  type TypedCells,
+} from "../../calculation/testing/small-workbook";
 import { createWorkbookEngine } from "../../calculation/workbook-engine";
 
 /** A number, its text, an empty text, a blank cell and an error. */
@@ -123,6 +127,52 @@ test("only the cells that an index finds are tested and charged", () => {
   // The expression 1, the call 5, two areas of 4 cells, two criteria 1 + 1 each; of the cells
   // that hold a "z", the number beside it is tested.
   expect(engine.calculationBudget.work).toBe(1 + 5 + 8 + 4);
+});
+
+test("a condition finds in a long list what it finds in each of its cells", () => {
+  const kinds = [
+    3,
+    "Pear",
+    "apple",
+    "5%",
+    -2,
+    "=1/0",
+    "pear tree",
+    true,
+    '=""',
+    "4",
+    0.5,
+    undefined,
+  ];
+  const cells: TypedCells = {};
+  for (let row = 1; row <= 150; row++) {
+    const typed = kinds[(row * 7) % kinds.length];
+    if (typed !== undefined) cells[`A${row}`] = typed;
+    cells[`B${row}`] = row;
+  }
+  const { sheets } = smallWorkbook({ Sheet1: cells });
+  const engine = createWorkbookEngine(sheets, "Sheet1");
+  const conditions = ["pear", "pear*", "*E*", "?*r", "<>pear", ">0", "<=3", ">1%", "<b", "", "4"];
+  for (const [area, first, last] of [
+    ["A$1:A$150", 1, 150],
+    ["A$1:A99", 1, 99],
+    ["A40:A$150", 40, 150],
+  ] as const)
+    for (const condition of conditions) {
+      let [count, sum] = [0, 0];
+      for (let row = first; row <= last; row++)
+        if (engine.evaluate(`=COUNTIF(A${row},"${condition}")`, `Y${row}`) === 1) {
+          count++;
+          sum += row;
+        }
+      const numbers = area.replaceAll("A", "B");
+      expect([
+        condition,
+        engine.evaluate(`=COUNTIF(${area},"${condition}")`, "Z1"),
+        engine.evaluate(`=SUMIF(${area},"${condition}",${numbers})`, "Z2"),
+        engine.evaluate(`=SUMIFS(${numbers},${area},"${condition}",${numbers},">0")`, "Z3"),
+      ]).toEqual([condition, count, sum, sum]);
+    }
 });
 
 test("cells that ask the same area one after the other get what the first one gets", () => {

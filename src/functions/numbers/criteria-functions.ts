@@ -7,8 +7,10 @@ import type { Argument, CellList, FunctionEngine, ReferenceData } from "../../fo
 import { failWith } from "../../formula/values/worksheet-errors";
 import { finiteResult } from "../../formula/values/worksheet-values";
 import { allArguments, functionFamily, type FunctionTraits } from "../function-family";
+import { endsAlike } from "../arguments/operands";
+import { cellsWithin, type FoundPlaces } from "../arguments/sorted-cells";
 import { type Criterion, criterion } from "./criterion";
-import { Totals, totalsAt } from "./totals";
+import { stepsToAdd, Totals, totalsAt } from "./totals";
 
 type Condition = Criterion & { area: ReferenceData; list: CellList };
 
@@ -50,19 +52,20 @@ function average({ sum, numbers }: Totals): number {
 }
 
 function count(engine: FunctionEngine, ...pairs: Argument[]): number {
-  const conditions = readConditions(engine, pairs);
-  const [first, ...others] = conditions;
-  requireSameShape(first!.area, conditions);
-  if (others.length === 0 && first!.found) return first!.found().places.length;
+  const conditions = readConditions(engine, pairs, areEndingAlike(pairs));
+  requireSameShape(conditions[0]!.area, conditions);
+  const fewest = fewestCells(engine, conditions);
+  if (fewest?.others.length === 0) return fewest.count;
   const lists = conditions.map(({ list }) => list);
-  const matching = () => matchingPlaces(engine, conditions).length;
+  const matching = () => matchingPlaces(engine, conditions, fewest).length;
   return engine.once(lists, `count ${questionOf(conditions)}`, matching);
 }
 
 /** The area of the numbers need only begin at the right cell. */
 function totalsByOne(engine: FunctionEngine, ...args: Argument[]): Totals {
   const numbers = args[2];
-  const conditions = readConditions(engine, args.slice(0, 2));
+  const isFromEnd = endsAlike(args[0]!);
+  const conditions = readConditions(engine, args.slice(0, 2), isFromEnd);
   const { area, list } = conditions[0]!;
   if (numbers === undefined) return totalsFor(engine, conditions, list);
   const source = engine.referenceData(numbers);
@@ -70,15 +73,17 @@ function totalsByOne(engine: FunctionEngine, ...args: Argument[]): Totals {
     row: source.start.row + area.end.row - area.start.row,
     col: source.start.col + area.end.col - area.start.col,
   };
-  return totalsFor(engine, conditions, source.part({ start: source.start, end }).list);
+  const beside = source.part({ start: source.start, end });
+  return totalsFor(engine, conditions, isFromEnd ? beside.fromEnd : beside.list);
 }
 
 function totalsByAll(engine: FunctionEngine, ...args: Argument[]): Totals {
   const [numbers, ...pairs] = args;
   if (pairs.length % 2 === 1) failWith("#VALUE!");
   const source = engine.referenceData(numbers!);
-  const { list } = source;
-  const conditions = readConditions(engine, pairs);
+  const isFromEnd = endsAlike(numbers!) && areEndingAlike(pairs);
+  const list = isFromEnd ? source.fromEnd : source.list;
+  const conditions = readConditions(engine, pairs, isFromEnd);
   requireSameShape(source, conditions);
   return totalsFor(engine, conditions, list);
 }
@@ -89,33 +94,51 @@ function totalsFor(
   conditions: readonly Condition[],
   numbers: CellList,
 ): Totals {
-  const [first, ...others] = conditions;
-  const question = questionOf(conditions);
   const lists = [...conditions.map(({ list }) => list), numbers];
-  const isShared = others.length === 0 && lists.every(({ id }) => id);
-  const found = isShared ? first!.found?.() : undefined;
-  const known = found && totalsAt(numbers, found, first!.list);
-  if (known && !known.error) return known;
-  const totals = engine.once(lists, `totals ${question}`, () => {
-    const places = matchingPlaces(engine, conditions);
-    engine.calculationBudget.charge(places.length);
+  const fewest = fewestCells(engine, conditions);
+  if (conditions.length === 1 && fewest && lists.every(({ id }) => id)) {
     const totals = new Totals();
-    for (const place of places) totals.add(numbers.items[place]!);
-    return totals;
+    for (const part of fewest.parts) totals.include(totalsAt(numbers, part, lists[0]!));
+    if (!totals.error) return totals;
+  }
+  const totals = engine.once(lists, `totals ${questionOf(conditions)}`, () => {
+    const places = matchingPlaces(engine, conditions, fewest);
+    engine.calculationBudget.chargeSteps(places.length * stepsToAdd);
+    const totals = totalsOfPlaces(numbers, places);
+    if (!totals.error) return totals;
+    // The first error counts, and the places may follow each other as their values do.
+    places.sort((one, other) => one - other);
+    return totalsOfPlaces(numbers, places);
   });
-  return totals.error ? failWith(totals.error) : totals;
+  const error = numbers.isFromEnd ? totals.lastError : totals.error;
+  return error ? failWith(error) : totals;
+}
+
+function totalsOfPlaces({ items }: CellList, places: readonly number[]): Totals {
+  const totals = new Totals();
+  for (const place of places) totals.add(items[place]!);
+  return totals;
 }
 
 function questionOf(conditions: readonly Condition[]): string {
   return conditions.map(({ key }) => key).join();
 }
 
-function readConditions(engine: FunctionEngine, pairs: readonly Argument[]): Condition[] {
+/** Areas stand at the places counted from 0 that are even, each before its criterion. */
+function areEndingAlike(pairs: readonly Argument[]): boolean {
+  return pairs.every((argument, at) => at % 2 === 1 || endsAlike(argument));
+}
+
+function readConditions(
+  engine: FunctionEngine,
+  pairs: readonly Argument[],
+  isFromEnd: boolean,
+): Condition[] {
   if (pairs.length % 2 === 1) failWith("#VALUE!");
   const conditions: Condition[] = [];
   for (let at = 0; at < pairs.length; at += 2) {
     const area = engine.referenceData(pairs[at]!);
-    const { list } = area;
+    const list = isFromEnd ? area.fromEnd : area.list;
     conditions.push({ area, list, ...criterion(engine, list, pairs[at + 1]!) });
   }
   return conditions;
@@ -125,31 +148,75 @@ function requireSameShape(first: ReferenceData, conditions: readonly Condition[]
   if (!conditions.every(({ area }) => isSameSize(first, area))) failWith("#VALUE!");
 }
 
-/** The places whose cells meet all conditions, counted row by row. */
+/** Cells that meet some of the conditions, and the others, which are left to be tested there. */
+type FoundCells = {
+  parts: readonly FoundPlaces[];
+  count: number;
+  others: readonly Condition[];
+};
+
+/** Whichever conditions leave the fewest cells. None where each cell needs a look. */
+function fewestCells(
+  engine: FunctionEngine,
+  conditions: readonly Condition[],
+): FoundCells | undefined {
+  const found: FoundCells[] = [];
+  const add = (parts: readonly FoundPlaces[], met: readonly Condition[]) => {
+    const count = parts.reduce((sum, { first, end }) => sum + end - first, 0);
+    found.push({ parts, count, others: conditions.filter((other) => !met.includes(other)) });
+  };
+  for (const condition of conditions) {
+    const { key, places, range, list } = condition;
+    if (places) add([allOf(places, key)], [condition]);
+    if (!range || list.id === undefined) continue;
+    // From one day to another: both limits together leave few.
+    const limits = conditions.filter(
+      (other) => other.list.id === list.id && other.range?.scale.name === range.scale.name,
+    );
+    if (limits[0] !== condition) continue;
+    const all = limits.map((other) => other.range!.limit);
+    add(cellsWithin(engine, list, range.scale, all), limits);
+  }
+  return found.reduce<FoundCells | undefined>(
+    (fewest, other) => (fewest && fewest.count <= other.count ? fewest : other),
+    undefined,
+  );
+}
+
+function allOf(places: ArrayLike<number>, question: string): FoundPlaces {
+  return { places, first: 0, end: places.length, question };
+}
+
+function firstPlaces(count: number): Int32Array {
+  const places = new Int32Array(count);
+  for (let place = 0; place < count; place++) places[place] = place;
+  return places;
+}
+
+const cellsInSearch = 64; // take as long as testing one for a pattern
+
+/** The places whose cells meet all conditions. */
 function matchingPlaces(
   { calculationBudget }: FunctionEngine,
   conditions: readonly Condition[],
-): readonly number[] {
-  const { index, places } = fewestPlaces(conditions);
-  const others = conditions.filter((_, other) => other !== index);
-  if (places && others.length === 0) return places;
-  const meetsOthers = (place: number) =>
-    others.every(({ list, matches }) => matches(list.items[place]!));
-  if (places) return places.filter(meetsOthers);
+  fewest: FoundCells | undefined,
+): number[] {
+  const { list } = conditions[0]!;
+  let { parts, count, others } = fewest ?? { parts: [], count: list.count, others: conditions };
+  const pattern = others.find(({ search }) => search);
+  if (pattern && count > list.count / cellsInSearch) {
+    const places = pattern.search!();
+    others = conditions.filter((other) => other !== pattern);
+    [parts, count] = [[allOf(places, pattern.key)], places.length];
+  } else if (!fewest) parts = [allOf(firstPlaces(count), "")];
 
+  const steps = others.reduce((sum, other) => sum + other.steps, 1);
+  calculationBudget.chargeSteps(count * steps);
   const found: number[] = [];
-  for (let place = 0; place < conditions[0]!.list.count; place++) {
-    calculationBudget.charge();
-    if (meetsOthers(place)) found.push(place);
-  }
+  for (const { places, first, end } of parts)
+    for (let at = first; at < end; at++) {
+      const place = places[at]!;
+      if (others.every(({ matches }) => matches(place))) found.push(place);
+    }
   return found;
-}
-
-/** The condition that leaves the fewest cells, of those that ask for a value itself. */
-function fewestPlaces(conditions: readonly Condition[]) {
-  let fewest: { index?: number; places?: readonly number[] } = {};
-  for (const [index, { places }] of conditions.entries())
-    if (places && (!fewest.places || places.length < fewest.places.length))
-      fewest = { index, places };
-  return fewest;
 }

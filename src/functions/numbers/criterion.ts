@@ -14,98 +14,98 @@ import type {
 import { worksheetErrorCode } from "../../formula/values/worksheet-error-codes";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { isSameNumber } from "../../formula/values/same-number";
-import { holdsFor, numberOrder, textKey, textOrder } from "../../formula/values/value-order";
+import { holdsFor, orderOfKind, textKey } from "../../formula/values/value-order";
 import { decimalNumber, singleValue } from "../../formula/values/worksheet-values";
 import { refuse, unclearDate } from "../../formula/refusal";
 import { isLogicalText } from "../arguments/logical";
-import { chargeSorting, countFirst } from "../arguments/in-order";
 import { worksheetScalarOperand } from "../arguments/operands";
+import {
+  type Limit,
+  numbers,
+  type Scale,
+  scale,
+  stepsToCompare,
+  texts,
+} from "../arguments/sorted-cells";
 import { placesOf } from "../lookup/value-places";
-import { worksheetWildcard } from "../text/wildcards";
+import { isPattern, patternTokens, placesMatching, worksheetWildcard } from "../text/wildcards";
 import { writtenNumber, writtenValue } from "../text/written-values";
 import { totalsOf } from "./totals";
 
-type CellTest = (cell: OperandResult) => boolean;
+/** Whether the cell at this place meets a condition. */
+type PlaceTest = (place: number) => boolean;
 
 export type Criterion = {
   key: string; // the same for criteria that say the same
-  matches: CellTest;
+  matches: PlaceTest;
+  steps: number; // that a test takes
   /** The places of the cells that it matches, where it asks for a value itself. */
-  places: readonly number[] | undefined;
-  /** The same where that takes no look at each cell. Limits have theirs from one end on. */
-  found: (() => FoundPlaces) | undefined;
+  places?: readonly number[] | undefined;
+  /** For one that asks for what is above or below a limit. */
+  range?: { scale: Scale; limit: Limit };
+  /** The places that a pattern matches, in which all texts take part. */
+  search?: () => readonly number[];
 };
 
-/** The question is the same for those of which one has the places of the other and more. */
-type FoundPlaces = { places: ArrayLike<number>; question: string };
-
-/** Reads a criterion for these cells from an argument. Each cell that it tests is charged. */
+/** Reads a criterion for these cells from an argument. */
 export function criterion(engine: FunctionEngine, cells: CellList, argument: Argument): Criterion {
-  const { calculationBudget } = engine;
   const { error, blank, value } = worksheetScalarOperand(engine, argument);
   // Its cell was deleted. Whoever looks for such errors asks for the text "#REF!".
   if (error === "#REF!") failWith(error);
   const { sign, wanted } = condition(error ?? (blank ? 0 : value));
-  const number = typeof wanted === "string" ? meantNumber(engine, cells, sign, wanted) : undefined;
-  const meanings = number === undefined ? [wanted] : isOrder(sign) ? [number] : [wanted, number];
-  const tests = meanings.map((meaning) => cellTest(sign, meaning, calculationBudget));
-  if (number !== undefined && isOrder(sign))
-    tests.push(({ value }) => {
-      const written = typeof value === "string" ? writtenValue(value) : undefined;
-      const meant = written && writtenNumber(written, engine.date1904);
-      return meant !== undefined && holdsFor[sign](numberOrder(meant, number));
-    });
-  const isPlain = wanted !== "" && !isErrorName(wanted) && !isPattern(wanted);
-  const places = sign === "=" && isPlain ? placesOfAll(cells, meanings) : undefined;
-  const [limit] = meanings;
   const key = JSON.stringify([sign, wanted]);
-  const foundInOrder =
-    isOrder(sign) && typeof limit === "number" && number === undefined
-      ? () => placesInOrder(engine, cells, sign, limit)
-      : undefined;
-  return {
-    key,
-    matches(cell) {
-      calculationBudget.charge();
-      return sign === "<>" ? tests.every((test) => test(cell)) : tests.some((test) => test(cell));
-    },
-    places,
-    found: places ? () => ({ places, question: key }) : foundInOrder,
-  };
+  const number = typeof wanted === "string" ? meantNumber(engine, cells, sign, wanted) : undefined;
+  if (isOrder(sign)) return { key, ...rangeOf(engine, cells, { sign, wanted, number }) };
+
+  const steps = stepsForValue;
+  const meanings = number === undefined ? [wanted] : [wanted, number];
+  const tests = meanings.map((meaning) => equalityTest(meaning, cells, engine.calculationBudget));
+  if (sign === "<>") return { key, steps, matches: (place) => !tests.some((is) => is(place)) };
+  const matches: PlaceTest = (place) =>
+    tests.some((is, at) => is(place) || readsAs(cells.items[place]!, meanings[at]!));
+  if (wanted === "" || isErrorName(wanted)) return { key, steps, matches };
+  if (!isPattern(wanted)) return { key, steps, matches, places: placesOfAll(cells, meanings) };
+  const search = () => placesMatching(engine, cells, patternTokens(wanted), isText);
+  return { key, steps, matches, search };
 }
 
-/** The numbers below or above a limit, as a column of ranks or of balances asks for them in each row. */
-function placesInOrder(
-  engine: FunctionEngine,
+const stepsForValue = 2;
+
+/** Only numbers and texts have an order, each among their own. */
+function rangeOf(
+  { date1904 }: FunctionEngine,
   cells: CellList,
-  sign: ComparisonSign,
-  limit: number,
-): FoundPlaces {
-  const holds = holdsFor[sign];
-  const isBelow = holds(-1);
-  const numberAt = (place: number) => cells.items[place]!.value as number;
-  const question = `from the ${isBelow ? "smallest" : "largest"} of ${cells.count}`;
-  const sorted = engine.once([cells], question, () => {
-    const places: number[] = [];
-    for (let place = 0; place < cells.count; place++)
-      if (typeof cells.items[place]!.value === "number") places.push(place);
-    chargeSorting(places.length, engine);
-    const direction = isBelow ? 1 : -1;
-    return Int32Array.from(places).sort(
-      (one, other) => direction * (numberAt(one) - numberAt(other)),
-    );
-  });
-  const count = countFirst(sorted, (place) => holds(numberOrder(numberAt(place), limit)));
-  return { places: sorted.subarray(0, count), question };
+  {
+    sign,
+    wanted,
+    number,
+  }: { sign: ComparisonSign; wanted: ScalarValue; number?: number | undefined },
+): Pick<Criterion, "matches" | "steps" | "range"> {
+  const limit = number ?? wanted;
+  if (typeof limit === "boolean" || limit === "" || isErrorName(limit))
+    return { matches: () => false, steps: 1 };
+  const ofNumbers = number === undefined ? numbers : date1904 ? amountsFrom1904 : amounts;
+  const scale = typeof limit === "number" ? ofNumbers : texts;
+  const keys = scale.keysOf(cells);
+  const matches: PlaceTest = (place) => {
+    const key = keys[place];
+    return key !== undefined && holdsFor[sign](orderOfKind(key, limit));
+  };
+  return { matches, steps: stepsToCompare(limit), range: { scale, limit: { sign, limit } } };
 }
+
+/** A limit such as "5%" is for all numbers, also for those that cells hold as such a text. */
+const [amounts, amountsFrom1904] = [false, true].map((date1904) =>
+  scale("amounts", ({ value }) => {
+    if (typeof value !== "string") return typeof value === "number" ? value : undefined;
+    const written = writtenValue(value);
+    return written && writtenNumber(written, date1904);
+  }),
+) as [Scale, Scale];
 
 function placesOfAll(cells: CellList, values: readonly ScalarValue[]): readonly number[] {
   const all = values.map((value) => placesOf(cells, value));
   return all.length === 1 ? all[0]! : all.flat().sort((one, other) => one - other);
-}
-
-function isPattern(wanted: ScalarValue): boolean {
-  return /[*?~]/.test(String(wanted));
 }
 
 function isOrder(sign: ComparisonSign): boolean {
@@ -147,30 +147,20 @@ function isErrorName(text: ScalarValue): boolean {
   return worksheetErrorCode(String(text)) !== undefined;
 }
 
-function cellTest(sign: ComparisonSign, wanted: ScalarValue, budget: CalculationBudget): CellTest {
-  const holds = equalityTest(wanted, budget);
-  switch (sign) {
-    case "=":
-      return (cell) => holds(cell) || readsAs(cell, wanted);
-    case "<>":
-      return (cell) => !holds(cell);
-    default:
-      return orderTest(sign, wanted);
-  }
-}
-
 /** Tells the cells that hold the value itself. All others are unequal to it. */
-function equalityTest(wanted: ScalarValue, budget: CalculationBudget): CellTest {
-  if (wanted === "") return ({ blank }) => blank;
-  if (isErrorName(wanted)) return ({ error }) => error === wanted;
-  if (typeof wanted === "number") return ({ value }) => isNumber(value, wanted);
-  if (typeof wanted === "boolean") return ({ value }) => value === wanted;
+function equalityTest(wanted: ScalarValue, cells: CellList, budget: CalculationBudget): PlaceTest {
+  const { items } = cells;
+  if (wanted === "") return (place) => items[place]!.blank;
+  if (isErrorName(wanted)) return (place) => items[place]!.error === wanted;
+  if (typeof wanted === "number") return (place) => isNumber(items[place]!.value, wanted);
+  if (typeof wanted === "boolean") return (place) => items[place]!.value === wanted;
   if (!isPattern(wanted)) {
+    const keys = texts.keysOf(cells);
     const key = textKey(wanted);
-    return (cell) => isText(cell) && textKey(String(cell.value)) === key;
+    return (place) => keys[place] === key;
   }
   const matches = worksheetWildcard(wanted, budget);
-  return (cell) => isText(cell) && matches(cell.value!);
+  return (place) => isText(items[place]!) && matches(items[place]!.value!);
 }
 
 function isText({ value, blank }: OperandResult): boolean {
@@ -187,13 +177,4 @@ function readsAs({ value }: OperandResult, wanted: ScalarValue): boolean {
 
 function isNumber(value: ScalarValue | undefined, wanted: number): boolean {
   return typeof value === "number" && isSameNumber(value, wanted);
-}
-
-/** Only numbers and texts have an order, each among their own. */
-function orderTest(sign: "<" | ">" | "<=" | ">=", wanted: ScalarValue): CellTest {
-  const holds = holdsFor[sign];
-  if (typeof wanted === "number")
-    return ({ value }) => typeof value === "number" && holds(numberOrder(value, wanted));
-  if (typeof wanted !== "string" || wanted === "" || isErrorName(wanted)) return () => false;
-  return (cell) => isText(cell) && holds(textOrder(String(cell.value), wanted));
 }

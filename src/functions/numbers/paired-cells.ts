@@ -8,6 +8,7 @@ import type { Argument, CellList, FunctionEngine, OperandResult } from "../../fo
 import { failWith } from "../../formula/values/worksheet-errors";
 import { Sum } from "../../formula/values/sums";
 import { worksheetOperandList } from "../arguments/operands";
+import { stepsToAdd } from "./totals";
 
 type PairedArea = CellRectangle & { list: CellList };
 
@@ -19,8 +20,8 @@ export function sumOfProducts(engine: FunctionEngine, ...args: Argument[]): numb
   const lists = areas.map(({ list }) => list);
   return engine.once(lists, "products", () => {
     const sum = new Sum();
+    engine.calculationBudget.chargeSteps(first!.list.count * lists.length * stepsToAdd);
     for (let place = 0; place < first!.list.count; place++) {
-      engine.calculationBudget.charge(lists.length);
       let product = 1;
       for (const { items } of lists) product *= numberIn(items[place]!) ?? 0;
       sum.add(product);
@@ -54,12 +55,12 @@ function regression(engine: FunctionEngine, y: Argument, x: Argument) {
 
 function regressionOf({ calculationBudget }: FunctionEngine, ys: CellList, xs: CellList) {
   let pairs = 0;
+  calculationBudget.chargeSteps(ys.count * 2 * stepsToAdd);
   const sums = { meanX: 0, meanY: 0, squaresX: 0, squaresY: 0, products: 0 };
   for (let place = 0; place < ys.count; place++) {
     const y = numberIn(ys.items[place]!);
     const x = numberIn(xs.items[place]!);
     if (y === undefined || x === undefined) continue;
-    calculationBudget.charge();
     pairs++;
     const deviationY = y - sums.meanY;
     const deviationX = x - sums.meanX;
@@ -81,7 +82,7 @@ function readArea(engine: FunctionEngine, argument: Argument): PairedArea {
   const area = referencedArea(engine, argument) ?? column(worksheetOperandList(engine, argument));
   const { list } = area;
   engine.once([list], "errors", () => {
-    engine.calculationBudget.charge(list.count);
+    engine.calculationBudget.chargeSteps(list.count);
     for (let place = 0; place < list.count; place++) {
       const { error } = list.items[place]!;
       if (error) failWith(error);

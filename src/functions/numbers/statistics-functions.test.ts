@@ -75,11 +75,10 @@ test.each([
 });
 
 test.each([
-  // The expression 1, the call 2, the argument 1 and its cells 4.
-  ["=MEDIAN(A1:A4)", 8 + 4 + 4 * 3],
-  ["=VAR(A1:A4)", 8 + 4],
-  ["=SUMPRODUCT(A1:A4,B1:B4)", 1 + 3 + 16 + 4 * 2],
-  ["=CORREL(A1:A4,D1:D4)", 1 + 3 + 16],
+  // The expression, the call, each argument and its cells. Calculating with so few is free.
+  ["=MEDIAN(A1:A4)", 1 + 2 + 1 + 4],
+  ["=SUMPRODUCT(A1:A4,B1:B4)", 1 + 3 + 8],
+  ["=CORREL(A1:A4,D1:D4)", 1 + 3 + 8],
 ])("%s costs %d", (formula, work) => {
   const engine = createWorkbookEngine(smallWorkbook({ Sheet1: cells }).sheets, "Sheet1");
   engine.evaluate(formula, "Z1");

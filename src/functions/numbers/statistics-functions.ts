@@ -17,6 +17,7 @@ import {
   functionFamily,
   type FunctionTraits,
 } from "../function-family";
+import { stepsToAdd } from "./totals";
 import { correlation, intercept, slope, sumOfProducts } from "./paired-cells";
 
 type StatisticsFunction = FunctionTraits & {
@@ -69,9 +70,9 @@ export function ofNumbers(
 
 function numbersIn(engine: FunctionEngine, { items, count }: CellList): number[] {
   const numbers: number[] = [];
+  engine.calculationBudget.chargeSteps(count * stepsToAdd);
   for (let place = 0; place < count; place++) {
     const { error, blank, reference, value } = items[place]!;
-    engine.calculationBudget.charge();
     if (error) failWith(error);
     if (!reference) numbers.push(worksheetCoerceNumber(value));
     else if (!blank && typeof value === "number") numbers.push(value);

@@ -5,7 +5,7 @@ import type { CellList, OperandResult } from "../../formula/types";
 import { Sum } from "../../formula/values/sums";
 import type { WorksheetError } from "../../formula/values/worksheet-errors";
 import { decimalNumber } from "../../formula/values/worksheet-values";
-import { alongCells } from "../arguments/along-cells";
+import type { FoundPlaces } from "../arguments/sorted-cells";
 
 export class Totals {
   numbers = 0; // how many
@@ -16,19 +16,25 @@ export class Totals {
   largest = -Infinity;
   /** The first of the cells, or "#VALUE!" for a text in the formula that is no number. */
   error: WorksheetError | undefined;
+  lastError: WorksheetError | undefined;
 
   constructor(readonly sum = new Sum()) {}
 
   /** Of what isn't a number, only booleans and texts that the formula itself holds count. */
   add({ error, value, blank, reference }: OperandResult): void {
-    if (error) this.error ??= error;
+    if (error) this.#addError(error);
     else if (blank || value === "") this.blanks++;
     if (blank && reference) return;
     this.filled++;
     if (error) return;
     const number = reference ? value : writtenNumber(value);
     if (typeof number === "number") this.#addNumber(number);
-    else if (!reference) this.error ??= "#VALUE!";
+    else if (!reference) this.#addError("#VALUE!");
+  }
+
+  #addError(error: WorksheetError): void {
+    this.error ??= error;
+    this.lastError = error;
   }
 
   #addNumber(number: number): void {
@@ -37,6 +43,19 @@ export class Totals {
     this.product *= number;
     if (number < this.smallest) this.smallest = number + 0;
     if (number > this.largest) this.largest = number + 0;
+  }
+
+  /** Goes on with what was gathered elsewhere. */
+  include(others: Totals): void {
+    this.numbers += others.numbers;
+    this.filled += others.filled;
+    this.blanks += others.blanks;
+    this.product *= others.product;
+    this.smallest = Math.min(this.smallest, others.smallest);
+    this.largest = Math.max(this.largest, others.largest);
+    this.error ??= others.error;
+    this.lastError = others.lastError ?? this.lastError;
+    this.sum.include(others.sum);
   }
 
   copy(): Totals {
@@ -48,6 +67,7 @@ export class Totals {
     copy.smallest = this.smallest;
     copy.largest = this.largest;
     copy.error = this.error;
+    copy.lastError = this.lastError;
     return copy;
   }
 }
@@ -56,64 +76,66 @@ function writtenNumber(value: OperandResult["value"]): number | undefined {
   return typeof value === "string" ? decimalNumber(value) : Number(value);
 }
 
+export const stepsToAdd = 2;
+
 const betweenCopies = 32; // cells
 
-/** The totals of all cells so far, and copies on the way there. */
-const totalsAlong = alongCells(
-  () => ({ count: 0, latest: new Totals(), copies: [] as Totals[] }),
-  (state, item) => {
-    if (state.count++ % betweenCopies === 0) state.copies.push(state.latest.copy());
-    state.latest.add(item);
-  },
-);
+/** The totals of cells that come one after the other, up to any of them. */
+class TotalsAlong {
+  readonly #copies: Totals[] = []; // on the way
+  readonly #latest = new Totals();
+  #count = 0;
 
-/** The totals of a list, for the caller to go on with. */
-export function totalsOf(list: CellList): Totals {
-  if (list.id === undefined) return goOn(new Totals(), list);
-  const { count, latest, copies } = totalsAlong(list);
-  if (count === list.count) return latest.copy();
-  const before = Math.floor(list.count / betweenCopies);
-  return goOn(copies[before]!.copy(), list, before * betweenCopies);
-}
-
-function goOn(totals: Totals, { items, count }: CellList, from = 0): Totals {
-  for (let place = from; place < count; place++) totals.add(items[place]!);
-  return totals;
+  /** For the caller to go on with. */
+  upTo(count: number, itemAt: (at: number) => OperandResult): Totals {
+    for (; this.#count < count; this.#count++) {
+      if (this.#count % betweenCopies === 0) this.#copies.push(this.#latest.copy());
+      this.#latest.add(itemAt(this.#count));
+    }
+    if (this.#count === count) return this.#latest.copy();
+    const before = Math.floor(count / betweenCopies);
+    const totals = this.#copies[before]!.copy();
+    for (let at = before * betweenCopies; at < count; at++) totals.add(itemAt(at));
+    return totals;
+  }
 }
 
 type Items = readonly OperandResult[];
 
 /** By the cells that were asked, the numbers beside them, and the question. */
-const foundTotals = new WeakMap<Items, WeakMap<Items, Map<string, Totals[]>>>();
+const known = new WeakMap<Items, WeakMap<Items, Map<string, TotalsAlong>>>();
 
-/**
- * The totals of the numbers at the places where the cells answer a question. Asked of a longer
- * list, it finds the same places and others behind them, and its totals go on: so does the
- * balance of each account.
- */
-export function totalsAt(
-  numbers: CellList,
-  { places, question }: { places: ArrayLike<number>; question: string },
-  asked: CellList,
-): Totals {
-  const beside = known(foundTotals, asked.items, () => new WeakMap<Items, Map<string, Totals[]>>());
-  const questions = known(beside, numbers.items, () => new Map<string, Totals[]>());
-  const totals = known(questions, question, () => [new Totals()]); // of so many places
-  while (totals.length <= places.length) {
-    const next = totals.at(-1)!.copy();
-    next.add(numbers.items[places[totals.length - 1]!]!);
-    totals.push(next);
-  }
-  return totals[places.length]!;
+function totalsAlong(asked: Items, numbers: Items, question: string): TotalsAlong {
+  let beside = known.get(asked);
+  if (!beside) known.set(asked, (beside = new WeakMap()));
+  let questions = beside.get(numbers);
+  if (!questions) beside.set(numbers, (questions = new Map()));
+  let totals = questions.get(question);
+  if (!totals) questions.set(question, (totals = new TotalsAlong()));
+  return totals;
 }
 
-/** Made when it is first asked for. */
-function known<Key, Value>(
-  values: { get(key: Key): Value | undefined; set(key: Key, value: Value): unknown },
-  key: Key,
-  make: () => Value,
-): Value {
-  let value = values.get(key);
-  if (value === undefined) values.set(key, (value = make()));
-  return value;
+/** The totals of a list, for the caller to go on with. */
+export function totalsOf({ items, count, id }: CellList): Totals {
+  const totals = id === undefined ? new TotalsAlong() : totalsAlong(items, items, "");
+  return totals.upTo(count, (place) => items[place]!);
+}
+
+/**
+ * The totals of the numbers beside cells that were found. Asked of a longer list, a question
+ * finds the same places and others behind them, and its totals go on: so does the balance of
+ * each account.
+ */
+export function totalsAt(
+  { items }: CellList,
+  { places, first, end, question }: FoundPlaces,
+  asked: CellList,
+): Totals {
+  const itemAt = (at: number) => items[places[at]!]!;
+  if (first === 0) return totalsAlong(asked.items, items, question).upTo(end, itemAt);
+  if (end === places.length)
+    return totalsAlong(asked.items, items, `${question} from the end`).upTo(end - first, (at) =>
+      itemAt(end - 1 - at),
+    );
+  return new TotalsAlong().upTo(end - first, (at) => itemAt(first + at));
 }

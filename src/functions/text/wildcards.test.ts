@@ -24,12 +24,10 @@ test.each([
   expect(others.filter(matches)).toEqual([]);
 });
 
-test("every character costs as much as the pattern is long", () => {
-  const budget = new CalculationBudget();
-  worksheetWildcard("x*", budget)("abc");
-  expect(budget.work).toBe(12);
-
-  const small = new CalculationBudget({ work: 10 });
-  expect(() => worksheetWildcard("x*", small)("abc")).toThrow("local calculation limit");
-  expect(small.work).toBe(9);
+test("long texts and long patterns cost as much as both take", () => {
+  const budget = new CalculationBudget({ work: 50 });
+  worksheetWildcard("?x*", budget)("a".repeat(639));
+  expect(budget.work).toBe(40);
+  const long = worksheetWildcard("?".repeat(99), budget);
+  expect(() => long("a".repeat(639))).toThrow("local calculation limit");
 });

@@ -1,40 +1,53 @@
-// Tells whether whole values match a pattern, whatever their letter case. COUNTIF and
-// its relatives test cells with it, XLOOKUP and XMATCH the entries of their lists.
-// SEARCH, VLOOKUP and MATCH have rules of their own.
+// Tells whether whole values match a pattern, whatever their letter case: for COUNTIF and its
+// relatives, MATCH, VLOOKUP, XLOOKUP and XMATCH. SEARCH has rules of its own.
+//
+// Formulas beside a list each look for a pattern of their own in all of it. So the texts of the
+// list are joined once, and the longest piece of the pattern is sought in all of them together.
 
 import type { CalculationBudget } from "../../formula/calculation-budget";
-import type { FormulaValue } from "../../formula/types";
+import type { CellList, FormulaValue, FunctionEngine, OperandResult } from "../../formula/types";
 import { textKey } from "../../formula/values/value-order";
+import { countUpTo } from "../arguments/in-order";
+import { ofStretches } from "../arguments/stretches";
 import { matchesOne, type WildcardToken, wildcardTokens } from "./wildcard-tokens";
 
-/** Numbers and booleans match by their text. Each test costs (characters + 1) × (tokens + 1). */
+export function isPattern(value: FormulaValue): boolean {
+  return typeof value === "string" && /[*?~]/.test(value);
+}
+
+/** `isEscaped` tells before which characters a "~" doesn't stand for itself. */
+export function patternTokens(
+  pattern: FormulaValue,
+  isEscaped?: (character: string) => boolean,
+): WildcardToken[] {
+  return wildcardTokens([...comparedText(pattern)], "literal", isEscaped);
+}
+
+/** Numbers and booleans match by their text. */
 export function worksheetWildcard(
   pattern: FormulaValue,
   budget?: CalculationBudget,
 ): (value: FormulaValue) => boolean {
-  const tokens = wildcardTokens(comparedCharacters(pattern), "literal");
-  return (value) => {
-    const characters = comparedCharacters(value);
-    for (let step = 0; step <= characters.length; step++) budget?.charge(tokens.length + 1);
-    return matchesAll(tokens, characters);
-  };
+  const tokens = patternTokens(pattern);
+  return (value) => matchesAll(tokens, comparedText(value), budget);
 }
 
-function comparedCharacters(value: FormulaValue): string[] {
-  return [...textKey(String(value))];
+function comparedText(value: FormulaValue): string {
+  return textKey(String(value));
 }
 
 /** Only the last run may have to take up more: an earlier one gains nothing by it. */
-export function matchesAll(
+function matchesAll(
   tokens: readonly WildcardToken[],
-  characters: readonly string[],
-  onStep?: () => void,
+  text: string,
+  budget: CalculationBudget | undefined,
 ): boolean {
+  const characters = [...text];
+  budget?.chargeSteps((characters.length + 1) * (tokens.length + 1));
   let at = 0;
   let token = 0;
   let run: { token: number; end: number } | undefined;
   while (at < characters.length) {
-    onStep?.();
     const next = tokens[token];
     if (next === "any run") run = { token: token++, end: at };
     else if (next && matchesOne(next, characters[at]!)) {
@@ -46,4 +59,78 @@ export function matchesAll(
     } else return false;
   }
   return token === tokens.length || (token === tokens.length - 1 && tokens[token] === "any run");
+}
+
+/** Stands around each text. Compared texts hold no capital letter. */
+const edge = "T";
+
+type JoinedTexts = {
+  text: string;
+  places: number[]; // of the cells
+  starts: number[]; // of their texts, each with the edge before it, and of the last edge
+};
+
+function joinedTexts({ items }: CellList, from: number, end: number): JoinedTexts {
+  const texts: string[] = [];
+  const places: number[] = [];
+  const starts = [0];
+  for (let place = from; place < end; place++) {
+    const { value, blank } = items[place]!;
+    if (value === undefined || blank) continue;
+    const text = comparedText(value);
+    texts.push(text);
+    places.push(place);
+    starts.push(starts.at(-1)! + edge.length + text.length);
+  }
+  return { text: edge + texts.map((text) => text + edge).join(""), places, starts };
+}
+
+/** What is sought of a pattern, and whether a text matches wherever that is found. */
+function longestPiece(tokens: readonly WildcardToken[]): { sought: string; isEnough: boolean } {
+  const pieces = [edge];
+  for (const token of tokens)
+    if (typeof token === "object") pieces.push(pieces.pop()! + token.literal);
+    else pieces.push("");
+  pieces.push(pieces.pop()! + edge);
+  const telling = pieces.filter((piece) => piece !== "" && piece !== edge);
+  const sought = telling.reduce((one, other) => (other.length > one.length ? other : one), "");
+  return { sought: sought || edge, isEnough: telling.length <= 1 && !tokens.includes("any one") };
+}
+
+const charactersInStep = 16; // where nothing is found
+const stepsForText = 8; // where something is
+
+/** The places of the cells that match and are accepted, the first or all of them. */
+export function placesMatching(
+  engine: FunctionEngine,
+  list: CellList,
+  tokens: readonly WildcardToken[],
+  accepts: (item: OperandResult) => boolean,
+  most = Infinity,
+): number[] {
+  const { calculationBudget: budget } = engine;
+  const { sought, isEnough } = longestPiece(tokens);
+  const found: number[] = [];
+  const stretches = ofStretches(engine, list, "joined texts", (from, end) =>
+    joinedTexts(list, from, end),
+  );
+  for (const { text, places, starts } of stretches) {
+    let entry = 0; // the next one
+    let hits = 0;
+    while (entry < places.length && found.length < most) {
+      const at = text.indexOf(sought, starts[entry]);
+      if (at < 0) break;
+      hits++;
+      entry = countUpTo(starts, at);
+      const place = places[entry - 1]!;
+      if (!accepts(list.items[place]!)) continue;
+      const matches =
+        isEnough || matchesAll(tokens, text.slice(starts[entry - 1]! + 1, starts[entry]), budget);
+      if (matches) found.push(place);
+    }
+    const passed = found.length < most ? text.length : starts[entry]!;
+    budget.chargeSteps(passed / charactersInStep + hits * stepsForText);
+    if (found.length === most) break;
+  }
+  return found;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { smallWorkbook } from "../../../../calculation/testing/small-workbook";
+import { smallWorkbook, type TypedCells } from "../../../../calculation/testing/small-workbook";
 import { SheetValues } from "./sheet-values";
 
 const cells = {
@@ -57,9 +57,8 @@ test.each([
 });
 
 test("a formula that takes too long can be looked at", () => {
-  const numbers = Array.from({ length: 1_500 }, (_, row) => [`A${row + 1}`, row] as const);
-  const spreads = numbers.map(([cell]) => [cell.replace("A", "B"), `=STDEV(A$1:${cell})`] as const);
-  const cells = { ...Object.fromEntries([...numbers, ...spreads]), C1: "=SUM(B1:B1500)" };
+  const sums = Array.from({ length: 11 }, (_, row) => [`B${row + 1}`, `=SUM(D${row + 1}:M9999)`]);
+  const cells = { ...(Object.fromEntries(sums) as TypedCells), C1: "=SUM(B1:B11)" };
   const values = new SheetValues(smallWorkbook({ Sheet1: cells }), 0, { editable: true });
   expect([values.text("C1"), values.leftOut("C1")]).toEqual(["Calculation paused", ""]);
 });
