@@ -17,6 +17,7 @@ const model = documentOf(
   { type: "bulletList", content: [item(paragraph("b"), inner), item(paragraph("d"))] },
   paragraph(""),
   heading(1, "e"),
+  { type: "blockquote", content: [paragraph("quoted"), paragraph("twice")] },
   { type: "orderedList", content: ["f", "", "g"].map((text) => item(paragraph(text))) },
 );
 
@@ -40,6 +41,44 @@ test("lists of many paragraphs become and end as the toolkit's own do", () => {
     }),
   );
 });
+
+test.each(["document", "cell", "quotation"])(
+  "in a %s, only text gets numbers of its own",
+  (place) => {
+    const [table, rule, end]: BlockNode[] = [
+      { type: "table", content: [row(cell("x"))] },
+      { type: "horizontalRule" },
+      { type: "pageBreak" },
+    ];
+    const blocks = [rule!, paragraph("one"), end!, table!, paragraph("two")];
+    const around: Record<string, (content: BlockNode[]) => BlockNode[]> = {
+      document: (content) => content,
+      cell: (content) => [{ type: "table", content: [row({ type: "tableCell", content })] }],
+      quotation: (content) => [{ type: "blockquote", content }],
+    };
+    const within = around[place]!;
+    const opened = openEditor(documentOf(...within(blocks)));
+    const { editor } = opened;
+    const places: number[] = [];
+    editor.state.doc.descendants((node, pos) => {
+      if (node.text === "one" || node.text === "two") places.push(pos);
+    });
+    editor.commands.setTextSelection({ from: places[0]!, to: places[1]! });
+    toggleList(opened as never, "orderedList");
+    const items = [item(paragraph("one"), end!, table!), item(paragraph("two"))];
+    const expected = openEditor(
+      documentOf(...within([rule!, { type: "orderedList", content: items }])),
+    );
+    expect(editor.state.doc.toJSON()).toEqual(expected.editor.state.doc.toJSON());
+    const { $from, $to } = editor.state.selection;
+    expect([$from.parent.textContent, $to.parent.textContent]).toEqual(["one", "two"]);
+
+    if (place === "document") editor.commands.selectAll();
+    toggleList(opened as never, "orderedList");
+    const before = openEditor(documentOf(...within(blocks)));
+    expect(editor.state.doc.toJSON()).toEqual(before.editor.state.doc.toJSON());
+  },
+);
 
 test("each selected cell gets and loses its list as it would alone", () => {
   const [a, b] = [paragraph("a"), paragraph("b")];

@@ -1,5 +1,5 @@
 import { Fragment, type Node, type NodeType } from "@tiptap/pm/model";
-import { AllSelection, TextSelection, type Transaction } from "@tiptap/pm/state";
+import { AllSelection, TextSelection, type Selection, type Transaction } from "@tiptap/pm/state";
 import { CellSelection } from "@tiptap/pm/tables";
 import { canJoin } from "@tiptap/pm/transform";
 import type { OpenDocument } from "../open-document";
@@ -21,7 +21,7 @@ export function toggleList(document: OpenDocument, list: List): void {
   if (!(selection instanceof CellSelection))
     return void edit(document)
       .first([
-        ({ tr }) => makeItems(tr, type) || takeItems(tr, type),
+        ({ tr }) => takeItems(tr, type) || makeItems(tr, type),
         ({ commands }) => commands[toggle](),
       ])
       .run();
@@ -51,46 +51,69 @@ export function toggleList(document: OpenDocument, list: List): void {
 }
 
 // The toolkit makes and takes away items one by one, which takes seconds for thousands. What
-// stands in quotations or other lists is left to it.
+// stands in other lists is left to it.
 
-/** What the cell then holds, where it has only paragraphs or one list of them. */
+/** What the cell then holds, where it has no lists and quotations, or one list of paragraphs. */
 function toggled({ children }: Node, list: NodeType): readonly Node[] | undefined {
   const isText = ({ isTextblock }: Node) => isTextblock;
-  if (children.every(isText)) return [listOf(children, list)];
+  if (!children.some((block) => isList(block) || isQuotation(block))) return inList(children, list);
   const { type, content, children: items } = children[0]!;
-  const isList = children.length === 1 && type.spec.group?.includes("list");
-  if (!isList || !items.every((item) => item.children.every(isText))) return undefined;
+  const isOneList = children.length === 1 && isList(children[0]!);
+  if (!isOneList || !items.every((item) => item.children.every(isText))) return undefined;
   return type === list ? items.flatMap((item) => item.children) : [list.create(null, content)];
 }
 
-function listOf(blocks: readonly Node[], list: NodeType): Node {
+const isList = ({ type }: Node) => !!type.spec.group?.includes("list");
+const isQuotation = ({ type }: Node) => type.name === "blockquote";
+const hasOwnItem = (block: Node) => block.isTextblock || isQuotation(block) || isList(block);
+
+/**
+ * Each text becomes an item. Page breaks, tables and pictures get no number of their own: they
+ * join the item before them, or stay in front of the list.
+ */
+function inList(blocks: readonly Node[], list: NodeType): readonly Node[] {
+  const first = blocks.findIndex(hasOwnItem);
+  if (first < 0) return blocks;
+  const items: Node[][] = [];
+  for (const block of blocks.slice(first))
+    if (hasOwnItem(block)) items.push([block]);
+    else items.at(-1)!.push(block);
   const item = list.schema.nodes.listItem!;
-  return list.create(
-    null,
-    blocks.map((block) => item.create(null, block)),
-  );
+  return [
+    ...blocks.slice(0, first),
+    list.create(
+      null,
+      items.map((content) => item.create(null, content)),
+    ),
+  ];
 }
 
-/** Makes an item of each selected block. */
+/** Makes items of the selected blocks, unless they stand in a list already. */
 function makeItems(tr: Transaction, list: NodeType): boolean {
   const { selection, doc } = tr;
-  const range = selection.$from.blockRange(selection.$to);
+  const { $from, $to } = selection;
+  const range = $from.blockRange($to);
   const isText = selection instanceof TextSelection;
-  if (!range || range.depth > 0 || !(isText || selection instanceof AllSelection)) return false;
-  const { startIndex, endIndex, start, end } = range;
-  const blocks = doc.children.slice(startIndex, endIndex);
-  if (blocks.some(({ type }) => type.spec.group?.includes("list"))) return false;
+  if (!range || !(isText || selection instanceof AllSelection)) return false;
+  const { parent, depth, startIndex, endIndex, start, end } = range;
+  const blocks = parent.children.slice(startIndex, endIndex);
+  const around = Array.from({ length: depth + 1 }, (_, i) => $from.node(i));
+  if (around.some(isList) || !blocks.some(hasOwnItem)) return false;
 
-  tr.replaceWith(start, end, listOf(blocks, list));
-  // Each block has moved by the ends of the items before it, and by the starts around it.
-  const moved = (pos: number) => pos + 2 * (doc.resolve(pos).index(0) - startIndex) + 2;
+  const listed = inList(blocks, list);
+  tr.replaceWith(start, end, listed);
+  // Each block has moved by the start of the list, and by the ends and starts of items before it.
+  const moved = (pos: number) => {
+    const before = blocks.slice(0, doc.resolve(pos).index(depth) - startIndex + 1);
+    return pos + 2 * before.filter(hasOwnItem).length;
+  };
   tr.setSelection(
     isText
       ? TextSelection.create(tr.doc, moved(selection.anchor), moved(selection.head))
       : new AllSelection(tr.doc),
   );
-  const listEnd = start + tr.doc.nodeAt(start)!.nodeSize;
-  for (const side of [listEnd, start]) {
+  const listEnd = start + Fragment.from(listed).size;
+  for (const side of [listEnd, listEnd - listed.at(-1)!.nodeSize]) {
     const { nodeBefore, nodeAfter } = tr.doc.resolve(side);
     if (nodeBefore?.type === nodeAfter?.type && canJoin(tr.doc, side)) tr.join(side);
   }
@@ -100,10 +123,7 @@ function makeItems(tr: Transaction, list: NodeType): boolean {
 /** Leaves the blocks of several selected items, between what stays of their list. */
 function takeItems(tr: Transaction, list: NodeType): boolean {
   const { doc } = tr;
-  const isOneList = tr.selection instanceof AllSelection && doc.childCount === 1;
-  const selection = isOneList
-    ? TextSelection.between(doc.resolve(1), doc.resolve(doc.content.size - 1))
-    : tr.selection;
+  const selection = withinList(tr.selection);
   const range = selection.$from.blockRange(selection.$to);
   if (!(selection instanceof TextSelection) || range?.depth !== 1 || range.parent.type !== list)
     return false;
@@ -127,4 +147,16 @@ function takeItems(tr: Transaction, list: NodeType): boolean {
     first + pos - start - 2 * (doc.resolve(pos).index(1) - startIndex) - 1;
   tr.setSelection(TextSelection.create(tr.doc, moved(selection.anchor), moved(selection.head)));
   return true;
+}
+
+/** Around the only text that is selected there may be tables and page breaks. */
+function withinList(selection: Selection): Selection {
+  const range = selection.$from.blockRange(selection.$to);
+  const blocks = range?.parent.children.slice(range.startIndex, range.endIndex) ?? [];
+  const [list, ...others] = blocks.filter(hasOwnItem);
+  if (!range || !list || !isList(list) || others.length > 0) return selection;
+  const before = Fragment.from(blocks.slice(0, blocks.indexOf(list))).size;
+  const start = range.start + before;
+  const doc = selection.$from.doc;
+  return TextSelection.between(doc.resolve(start + 1), doc.resolve(start + list.nodeSize - 1));
 }
