@@ -219,6 +219,13 @@ test("while the server hangs, sync says so", async () => {
     expect(manager.status.message.includes("doesn’t answer")).toBe(isServerSilent);
   }
   expect(manager.status.state).toBe("syncing");
+  const [hanging] = clients.slice(-1);
+  expect(manager.syncNow()).toEqual({ scheduled: false });
+  Object.assign(hanging!, { isServerSilent: true });
+  expect(manager.syncNow()).toEqual({ scheduled: true });
+  await settled();
+  expect(hanging!.isClosed).toBe(true);
+  expect(clients.at(-1)).toMatchObject({ isClosed: false, cycles: 1 });
 });
 
 test("a locked credential store is asked again, with growing pauses", async () => {

@@ -313,6 +313,13 @@ export class ConnectionManager implements ConnectionService {
   }
 
   syncNow(): { scheduled: boolean } {
+    if (this.#running && this.#mutations === 0 && this.client?.isServerSilent) {
+      // Its request may never be answered, while the server answers all others.
+      this.client.close();
+      this.#isInterrupted = true;
+      void this.#running.then(() => this.syncNow());
+      return { scheduled: true };
+    }
     const isBusy = this.#mutations > 0 || this.#running !== null;
     if (this.#isClosed || isBusy || !this.client) return { scheduled: false };
     if (this.#isInterrupted && !this.#replaceClient(this.client)) {

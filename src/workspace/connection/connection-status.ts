@@ -43,7 +43,7 @@ const passing = {
   syncing: ["syncing", "Syncing in the background…"],
   silent: [
     "paused",
-    "Your server doesn’t answer. Sync goes on as soon as it does. Your files remain saved.",
+    "Your server doesn’t answer. Sync tries again later, and “Sync now” does so at once. Your files remain saved.",
   ],
   off: ["current", "Automatic file sync is off. Local files stay on this computer."],
   fileAction: ["paused", "Finishing a local file operation. Your files remain saved."],

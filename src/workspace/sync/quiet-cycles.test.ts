@@ -39,3 +39,23 @@ test("a server that hangs is silent, until something moves again", async () => {
   await cycle;
   expect(client.isServerSilent).toBe(false);
 });
+
+test.each(["GET /api/native/files", "POST /api/native/uploads"])(
+  "%s that is never answered ends, and sync goes on",
+  async (on) => {
+    const server = await serverForTest();
+    const computer = new Computer(server, scratchFolder());
+    onTestFinished(() => computer.client.close());
+    computer.write("a.txt", "a");
+    const fault = server.inject({ kind: "late answer", by: Infinity, on });
+    const cycle = computer.sync();
+    cycle.catch(() => {});
+    await expect.poll(() => fault.hits).toBe(1);
+    const quarterLater = performance.now() + 15 * 60_000;
+    const now = vi.spyOn(performance, "now").mockImplementation(() => quarterLater);
+    await expect(cycle).rejects.toThrow("Your server didn’t answer.");
+    now.mockRestore();
+    await computer.sync();
+    expect(server.files.text("Tamwick Zezavav/a.txt")).toBe("a");
+  },
+);

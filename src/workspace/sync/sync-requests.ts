@@ -18,8 +18,9 @@ import type { SyncRequest } from "./workspace-sync";
 const timeBetweenLooks = 250; // ms, as the next two
 const longestKnown = 50;
 const longestRequest = 30 * 60_000;
-/** Who only asks can ask again. What changes something there may take its time. */
-const longestQuestion = 2 * 60_000;
+/** Who only asks, or sends a piece of a file, can do so again. Other work there may take its time. */
+const longestSilences: Record<string, number> = { GET: 2 * 60_000, PUT: 2 * 60_000 };
+const longestWork = 10 * 60_000;
 const longestRefusal = 1_000; // characters
 
 const stopped = "Zezavav sync stopped. Local files remain saved.";
@@ -98,7 +99,10 @@ export class SyncRequests {
   }
 
   /** `path` begins below "/api/native". A refusal carries the server's `status`. */
-  async send(path: string, { method, body, raw, headers }: SyncRequest = {}): Promise<Response> {
+  async send(
+    path: string,
+    { method = "GET", body, raw, headers }: SyncRequest = {},
+  ): Promise<Response> {
     if (this.#isClosed) throw new Error("Zezavav sync is closed.");
     if (typeof path !== "string" || !/^\/[^\r\n\\]*$/.test(path))
       throw new Error("Invalid sync request.");
@@ -111,8 +115,7 @@ export class SyncRequests {
     move();
     const look = () => {
       const silence = performance.now() - (this.#active.get(request) ?? Infinity);
-      if ((!method || method === "GET") && silence > longestQuestion)
-        request.abort(new Error(silent));
+      if (silence > (longestSilences[method] ?? longestWork)) request.abort(new Error(silent));
       this.#endWhenChanged(request, route);
     };
     const timers = [
@@ -125,7 +128,7 @@ export class SyncRequests {
     };
     try {
       const answer = await fetchAlong(route, `/api/native${path}`, this.#https, {
-        ...(method && { method }),
+        method,
         headers: {
           Authorization: `Bearer ${this.#connection.token}`,
           ...(body && { "Content-Type": "application/json" }),
