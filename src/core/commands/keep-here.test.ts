@@ -17,6 +17,7 @@ function withPrivateFolder(questions: string[] = []) {
         exposes: async (source: string, target: string) => isPrivate(source) && !isPrivate(target),
         keepHere,
         questions: () => questions,
+        lostFiles: () => [],
         syncNow: () => ({ scheduled: true }),
       }),
     },

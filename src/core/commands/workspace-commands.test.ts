@@ -101,6 +101,7 @@ function connected({ needsRecovery }: { needsRecovery: boolean }) {
     pair,
     view: () => ({ status: { state: "syncing" } }),
     questions: () => [],
+    lostFiles: () => [],
     syncNow: () => ({ scheduled: false }),
     withWorkspaceMutation: (operation: WorkspaceMutation<unknown>) =>
       operation(

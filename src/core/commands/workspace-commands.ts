@@ -11,6 +11,7 @@ import { readVersionEntries, shownVersions } from "../store/version-history";
 import type { Handlers } from "./handlers";
 import { askWhatIsPrivate } from "./keep-here";
 import { mayLeaveAccount, mayPairAgain, offerHeldWork } from "./leave-account";
+import { askWhatIsLost } from "./lost-files";
 import { openTasks, writeTask } from "./task-list";
 
 const mostEntries = 5_000;
@@ -71,6 +72,7 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
   async sync(zezavav) {
     const { connection } = zezavav.services;
     await askWhatIsPrivate(zezavav);
+    await askWhatIsLost(zezavav);
     const hasRecovered = await tryFileRecovery(zezavav);
     const { scheduled } = connection.syncNow();
     // After a recovery sync has begun by itself.

@@ -2,6 +2,7 @@
 // this computer, too: in its lists, what is lost looks like what somebody deleted. So what is
 // newer here is held back until the user decides about it.
 
+import { isCutOff } from "../../core/model/cut-off";
 import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
 import { sameValue } from "../../core/model/same-value";
 import {
@@ -66,18 +67,17 @@ function isOwn({ external, isShared, readOnly, updated_at }: OrganizerItem): boo
  */
 export function newestGone(cache: OrganizerCache, lists: ServerLists): OrganizerItem[] {
   const gone: OrganizerItem[] = [];
-  let latestKept = -Infinity;
+  const kept: number[] = [];
   for (const [kind, { items }] of lists) {
     const versions = new Map(items.map(({ id, updated_at }) => [id, updated_at]));
     const waits = changedItems(cache, kind);
     for (const item of cache[kind]) {
       if (!isOwn(item) || waits.has(item.id)) continue;
       if (!versions.has(item.id)) gone.push(item);
-      else if (versions.get(item.id) === item.updated_at)
-        latestKept = Math.max(latestKept, timeOf(item));
+      else if (versions.get(item.id) === item.updated_at) kept.push(timeOf(item));
     }
   }
-  return gone.every((item) => timeOf(item) > latestKept) ? gone : [];
+  return isCutOff(gone.map(timeOf), kept) ? gone : [];
 }
 
 /**

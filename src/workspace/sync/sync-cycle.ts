@@ -46,6 +46,7 @@ const foundInStep = new WeakMap<WorkspaceSync, Listed>();
 
 export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
   const { memory } = client;
+  memory.cycleTime = Date.now();
   client.waiting = new WaitingPlaces();
   client.takenAway = [];
   client.passByOddRules([]);

@@ -91,6 +91,9 @@ export class SyncMemory {
   /** What sync did that people want to know, as sentences by the time: milliseconds since 1970. */
   readonly news = new NotedTable<string>();
 
+  /** When the latest cycle began, in milliseconds since 1970. */
+  cycleTime = 0;
+
   readonly #places: Places;
   readonly #log: string;
   #head: FolderHead | undefined;
@@ -123,7 +126,8 @@ export class SyncMemory {
     const isOther = before !== undefined && before.hash !== base.hash;
     const digits = isOther ? [before.hash.slice(0, knownDigits)] : [];
     const earlier = [...digits, ...(before?.earlier ?? [])].slice(0, mostEarlier);
-    this.files.set(path, { ...base, ...(earlier.length > 0 && { earlier }) });
+    const time = this.cycleTime;
+    this.files.set(path, { ...base, time, ...(earlier.length > 0 && { earlier }) });
   }
 
   /** Both sides have a file at another place now. With `revision`, it is still what both agreed on. */

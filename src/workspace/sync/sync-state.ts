@@ -14,6 +14,10 @@ export type FileBase = {
   hash: string;
   /** What both sides had before, latest first: the beginnings of those hashes. */
   earlier?: string[];
+  /** When this computer saw it come or sent it, in milliseconds since 1970: the same for a cycle. */
+  time?: number;
+  /** The server seems to have lost it, and its user has to decide. */
+  isLost?: true;
 };
 
 /** A file action that the server doesn't know of yet, kept under the path the file had there. */

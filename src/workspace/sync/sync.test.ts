@@ -535,6 +535,49 @@ test("a server that returns from a backup takes nothing newer away", async () =>
   expect((await one.sync()).news![0]!.message).toMatch("Your server has come back");
 });
 
+test("files that are new since a server’s backup wait for their user, and go there again", async () => {
+  const { server, computer: one } = await serverAndComputer();
+  const other = new Computer(server, scratchFolder());
+  one.write("old.txt", "yesterday");
+  for (const computer of [one, other]) await computer.sync();
+  const restore = server.files.backup();
+  for (let at = 1; at <= 6; at += 1) one.write(`Trip/${at}.txt`, "today");
+  for (const computer of [one, other]) await computer.sync();
+  restore();
+  for (const computer of [other, one]) {
+    const { issues } = await computer.sync();
+    expect(issues).toMatchObject([{ error: /no longer has this file and 5 more/ }]);
+    // What is sent meanwhile changes nothing for them.
+    computer.write(`${issues.length} later.txt`, "tomorrow");
+    await computer.restart();
+    await computer.sync();
+  }
+  one.client.settleLostFiles(true);
+  for (const computer of [one, other, one]) await computer.sync();
+  expect((await other.sync()).issues).toEqual([]);
+  for (const computer of [one, other]) {
+    expect(computer.read("Trip/6.txt")).toBe("today");
+    expect((await computer.trashList()).items).toEqual([]);
+  }
+  expect(server.files.text(`${folder}/Trip/6.txt`)).toBe("today");
+});
+
+test("a library folder that is missing on the server comes back, and its files as their user says", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("Photos/a.jpg", "a");
+  await computer.sync();
+  computer.write("b.txt", "b");
+  await computer.sync();
+  server.files.remove(`${folder}/Photos`);
+  expect((await computer.sync()).issues).toMatchObject([{ path: "Photos/a.jpg" }]);
+  computer.write("Photos/c.jpg", "c");
+  expect((await computer.sync()).issues).toMatchObject([{ path: "Photos/a.jpg" }]);
+  computer.client.settleLostFiles(false);
+  expect((await computer.sync()).issues).toEqual([]);
+  expect(computer.contents()).toEqual({ Photos: null, "Photos/c.jpg": "c", "b.txt": "b" });
+  expect((await computer.trashList()).items).toMatchObject([{ original: "Photos/a.jpg" }]);
+});
+
 test("what another computer wrote on a returned server stays in sight, too", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("a.txt", "yesterday");

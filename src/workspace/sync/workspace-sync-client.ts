@@ -19,6 +19,7 @@ import { parentPaths } from "./folders/folder-context";
 import { pendingFolderMove } from "./folders/move-folders";
 import type { HashedFile } from "./hashed-file";
 import { assertFollows, rememberLocalOperation } from "./local-operations";
+import { lostFiles, settleLostFiles } from "./lost-files";
 import { remoteDoubts, SelectionSpelling } from "./selection-spelling";
 import { rememberFormerPairing } from "./former-pairing";
 import { aboutOneEntry } from "./one-entry";
@@ -129,6 +130,14 @@ export class WorkspaceSyncClient implements WorkspaceSync {
 
   assertFollows(change: LocalSyncChange): void {
     assertFollows(this, change);
+  }
+
+  lostFiles(): string[] {
+    return lostFiles(this.memory);
+  }
+
+  settleLostFiles(isSentAgain: boolean): void {
+    settleLostFiles(this.memory, isSentAgain);
   }
 
   readonly modeFor = (path: string) =>

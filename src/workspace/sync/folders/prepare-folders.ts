@@ -10,6 +10,7 @@ import { takeTurns } from "../../turns";
 import { isServerId } from "../file-list";
 import { followReturnedServer } from "../returned-server";
 import { validBase, isSameBase } from "../local-operations";
+import { holdLostFiles } from "../lost-files";
 import { listFilesAnew } from "../remote-files";
 import { folderStateNeedsAttention, type SyncMemory } from "../sync-memory";
 import type { FolderRow } from "../server-rows";
@@ -68,6 +69,7 @@ export async function prepareWorkspaceFolders(
         "The server no longer supplies folder identity receipts. Sync is paused; local folders are preserved. Update your server, or pair this computer again to sync without folders.",
       );
     await followReturnedServer(client, sides);
+    holdLostFiles(client, sides);
     passByStrays(client, sides);
     if (isEnabled) await rememberLocalFolders(client, sides, here);
     return undefined;
@@ -89,6 +91,7 @@ export async function prepareWorkspaceFolders(
     if (folderRole(client, folder) !== "sync" && !client.waiting.has(folder))
       memory.folders.delete(folder);
   if (!head?.identityOnly) await followReturnedServer(client, sides, there);
+  holdLostFiles(client, sides, there);
   passByStrayFolders(client, { rows, here, there });
   passByStrays(client, sides);
   passBySharedNames(client, sides, here, there);

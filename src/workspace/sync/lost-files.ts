@@ -1,0 +1,79 @@
+// Files that the server seems to have lost. Where it has come back from a backup, or one of its
+// drives is missing, they look as if people had removed them there, and would go into the Trash. The
+// server's list has no times, but this computer knows when each file came or went. So those that
+// are newer than all others are held until their user has decided.
+
+import { isCutOff } from "../../core/model/cut-off";
+import { managed } from "../../core/model/workspace-path";
+import type { SyncMemory } from "./sync-memory";
+import type { FileBase } from "./sync-state";
+import type { BothSides, WorkspaceSync } from "./workspace-sync";
+
+type KnownFile = [path: string, base: FileBase];
+
+/** Often people remove a few of their latest files on another computer, in one go. */
+const mostRemoved = 5;
+
+/** `folders` are those of the server, where it knows any. */
+export function holdLostFiles(
+  client: WorkspaceSync,
+  sides: BothSides,
+  folders?: ReadonlyMap<string, unknown>,
+): void {
+  const { memory, waiting } = client;
+  const { gone, kept } = compareWithList(client, sides);
+  const others = gone.filter(([, { isLost }]) => !isLost);
+  const areNewest = others.length > mostRemoved && isCutOff(others.map(timeOf), kept.map(timeOf));
+  // Its folder stays in place: nobody can have removed it here.
+  const isInMissingLibrary = (path: string) => {
+    const [top = ""] = path.split("/");
+    return managed.has(top.toLowerCase()) && memory.folders.has(top) && folders?.has(top) === false;
+  };
+  const found = others.filter(([path]) => areNewest || isInMissingLibrary(path));
+  for (const [path, base] of found) memory.files.set(path, { ...base, isLost: true });
+
+  const lost = gone.map(([path]) => path).filter((path) => memory.files.get(path)!.isLost);
+  const [first] = lost;
+  if (first === undefined) return;
+  const what = lost.length === 1 ? "this file" : `this file and ${lost.length - 1} more`;
+  waiting.addInDoubt(
+    first,
+    `Your server no longer has ${what}, as if it had come back from a backup. Nothing is removed here. Choose “Sync now” in the connection settings, and say what is right.`,
+    lost,
+  );
+}
+
+/** Those that the server's list lacks while they are still here, and those that it has. */
+function compareWithList(
+  { memory, modeFor, strays }: WorkspaceSync,
+  { local, remote }: BothSides,
+): { gone: KnownFile[]; kept: KnownFile[] } {
+  const ids = new Set([...remote.values()].map(({ id }) => id));
+  const known = [...memory.files];
+  const isGone = ([path, { id }]: KnownFile) =>
+    !ids.has(id) &&
+    !remote.has(path) &&
+    !strays.has(path) &&
+    !memory.localOperations.has(path) &&
+    local.has(path) &&
+    modeFor(path) === "two-way";
+  return { gone: known.filter(isGone), kept: known.filter(([, { id }]) => ids.has(id)) };
+}
+
+function timeOf([, { time = 0 }]: KnownFile): number {
+  return time;
+}
+
+export function lostFiles({ files }: SyncMemory): string[] {
+  return [...files].filter(([, { isLost }]) => isLost).map(([path]) => path);
+}
+
+/** They go to the server as new files, or into the Trash like all that was removed there. */
+export function settleLostFiles(memory: SyncMemory, isSentAgain: boolean): void {
+  for (const path of lostFiles(memory)) {
+    const { isLost: _, time: __, ...base } = memory.files.get(path)!;
+    if (isSentAgain) memory.forget(path);
+    else memory.files.set(path, base);
+  }
+  memory.save({ mustLast: true });
+}
