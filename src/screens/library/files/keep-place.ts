@@ -25,7 +25,9 @@ export function useKeptPlace(
       names[Math.min(row, names.length - 1)],
       ...buttonsIn(panel.current),
     ];
-    candidates.find((each) => each?.isConnected && !each.matches(":disabled"))?.focus();
+    const next = candidates.find((each) => each?.isConnected && !each.matches(":disabled"));
+    // Where it was all the time, it needs no look: the user may have been led to something else.
+    next?.focus({ preventScroll: next === element });
   }, [panel, isSettled, main]);
 
   return {

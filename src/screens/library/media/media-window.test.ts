@@ -88,6 +88,7 @@ test("a film of the server moves between the windows, and goes on after a restar
   server.streams.ticketLasts = 16_000; // soon to be renewed
   const film = server.media.addFilm({ title: "Estuary", plays: "stream", duration: 6 });
   server.media.addFilm({ title: "Harbour" });
+  for (let day = 1; day <= 14; day += 1) server.media.addFilm({ title: `Regatta ${day}` });
 
   const first = await open("Video");
   await first.page.context().addInitScript(playSlowly);
@@ -114,6 +115,8 @@ test("a film of the server moves between the windows, and goes on after a restar
   expect(await accessibilityFaults(first.page)).toEqual([]);
   await first.press("Play: Harbour"); // another one, and its place is kept
   await plays(first.page, "Harbour");
+  const { y, height } = (await first.page.locator("video").boundingBox())!;
+  expect(y + height).toBeLessThan(await first.page.evaluate(() => innerHeight));
   await first.end();
   expect((film as Film).position).toBeGreaterThanOrEqual(place);
 

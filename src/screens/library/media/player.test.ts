@@ -69,22 +69,22 @@ const closedWindow: VideoWindowState = {
 };
 
 function use(kind: "music" | "video" = "video") {
-  player = new Player(kind, { report, works: () => {} });
+  const used = (player = new Player(kind, { report, works: () => {} }));
   let shown: string | null = null;
   let leave = () => {};
   // As the screen does it: each title has an element of its own.
   function draw() {
-    const { attempt, isInWindow, selected } = player.state;
+    const { attempt, isInWindow, selected } = used.state;
     const next = isInWindow || selected === null ? null : `${selected} ${attempt}`;
     if (next === shown) return;
     shown = next;
     leave();
     if (next === null) return void (leave = () => {});
     element = mediaElement();
-    leave = player.attach(element, selected!);
+    leave = used.attach(element, selected!);
   }
-  player.subscribe(draw);
-  onTestFinished(player.start());
+  used.subscribe(draw);
+  onTestFinished(used.start());
 }
 
 const asked = (command: string) =>
@@ -237,7 +237,7 @@ test("a film that can't move plays on", async () => {
   expect(element.paused).toBe(false);
 });
 
-test("a song from the system plays at once, and silences a film", async () => {
+test("a song from the system plays at once", async () => {
   use("music");
   const song = { kind: "music" as const, rows: [row("old"), row("new")], id: "new" };
   let list!: (rows: QueueRow[]) => void;
@@ -252,13 +252,40 @@ test("a song from the system plays at once, and silences a film", async () => {
   element.isLoaded();
   await settled();
   expect(player.state).toMatchObject({ selected: "new", isPlaying: true });
+});
 
-  player.playShellFile({ kind: "video", rows: [], id: "film" });
+test("a film and a song are not heard at once, also when the film has its own window", async () => {
+  const begin = async (kind: "music" | "video") => {
+    use(kind);
+    player.playQueue([row(kind)]);
+    await settled();
+    element.isLoaded();
+    await settled();
+    return player;
+  };
+  const music = await begin("music");
+  const song = element;
+  const video = await begin("video");
+  expect([music.state.isPlaying, video.state.isPlaying]).toEqual([false, true]);
+  const film = element;
+  await song.play();
   await settled();
-  expect(player.state).toMatchObject({ selected: "new", isPlaying: false });
+  expect([music.state.isPlaying, video.state.isPlaying, film.paused]).toEqual([true, false, true]);
+
+  const inWindow = { ...closedWindow, open: true, id: "video", rows: [row("video")] };
+  tamwick.answer({
+    videoPopout: ({ time = 0, playing = false }) => ({ ...inWindow, time, playing }),
+  });
+  tamwick.sendVideoWindow({ ...inWindow, time: 30, playing: true });
+  await settled();
+  expect(song.paused).toBe(true);
+  await song.play();
+  await settled();
+  expect(asked("videoPopout")).toMatchObject([{ time: 30, playing: false, activate: false }]);
 });
 
 test("a queue that comes late replaces no song that was chosen meanwhile", async () => {
+  use("music");
   const [old, chosen, late] = ["old", "chosen", "late"].map((id) => row(id));
   player.playQueue([old!, chosen!]);
   player.expectQueue();
@@ -276,6 +303,7 @@ test("a queue that comes late replaces no song that was chosen meanwhile", async
 });
 
 test("a song that was chosen again to reload it is the one that is selected", async () => {
+  use("music");
   player.playQueue([row("a"), row("b")]);
   player.select("b", false);
   tamwick.answer({ mediaOpen: () => [row("a"), row("other"), row("b2", { name: "b" })] });

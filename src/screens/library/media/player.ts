@@ -41,6 +41,9 @@ type PlayerState = {
   saved: SavedPlaylists;
 };
 
+/** Nobody wants to hear a film and a song at once: the one that begins silences the other. */
+let heard: Player | undefined;
+
 const reportEvery = 5_000; // ms
 const longestGoodbye = 1_000; // ms
 
@@ -93,12 +96,19 @@ export class Player {
     return () => void this.#listeners.delete(listener);
   };
 
-  /** Follows the film's own window, until what it gives is called. */
+  /** Until what it gives is called. */
   start(): () => void {
-    if (this.kind !== "video") return () => {};
-    const stop = window.tamwick.onVideoWindowChange((state) => this.#followWindow(state));
+    const stopFollowing = this.kind === "video" ? this.#startFollowing() : () => {};
+    return () => {
+      stopFollowing();
+      if (heard === this) heard = undefined;
+    };
+  }
+
+  /** What happens in the film's own window. */
+  #startFollowing(): () => void {
     void this.#try(async () => this.#followWindow(await zezavavRequest("videoWindowState")));
-    return stop;
+    return window.tamwick.onVideoWindowChange((state) => this.#followWindow(state));
   }
 
   /** Takes over the queue as it stands. */
@@ -208,12 +218,9 @@ export class Player {
     this.#choose(first?.id ?? null, true);
   }
 
-  /** A file from the system. One of the other kind only silences this player. */
+  /** A file from the system. */
   playShellFile({ kind, rows, id, isLate }: ShellMedia): void {
-    if (kind !== this.kind) {
-      this.#element?.pause();
-      return;
-    }
+    if (kind !== this.kind) return;
     this.#set({ queue: rows });
     if (!isLate || !this.#selectedRow()) this.select(id, true);
   }
@@ -343,6 +350,18 @@ export class Player {
     this.#set({ attempt: attempt + 1 });
   }
 
+  #beHeard() {
+    if (heard && heard !== this) heard.#pause();
+    heard = this;
+  }
+
+  #pause() {
+    const { isInWindow, isPlaying, selected: id } = this.#state;
+    if (!isInWindow) this.#element?.pause();
+    else if (isPlaying && id)
+      void this.#moveToWindow({ id, time: this.#timeInWindow, playing: false, activate: false });
+  }
+
   #play() {
     const element = this.#element;
     element?.play().catch((refusal: unknown) => {
@@ -414,7 +433,10 @@ export class Player {
       ([name, value]) => this.#state[name as keyof PlayerState] !== value,
     );
     if (!isNew) return;
-    if (change.isPlaying) this.#messages.works();
+    if (change.isPlaying) {
+      this.#messages.works();
+      this.#beHeard();
+    }
     this.#state = { ...this.#state, ...change };
     for (const listener of this.#listeners) listener();
   }
