@@ -304,6 +304,16 @@ describe("sorting", () => {
       [text("Item 9"), text("item 10")],
     ],
     [
+      "typed amounts as such",
+      [text("$12.00"), text("$9.50"), number("10"), text("-1,250.00")],
+      [text("-1,250.00"), text("$9.50"), number("10"), text("$12.00")],
+    ],
+    [
+      "typed dates by their days, of which one tells how all are written",
+      [text("2/3/2027"), text("1/10/2026"), text("25/9/2026"), text("3/1/2027")],
+      [text("25/9/2026"), text("1/10/2026"), text("3/1/2027"), text("2/3/2027")],
+    ],
+    [
       "equal ones in their order",
       [text("b"), text("É"), text("e")],
       [text("b"), text("É"), text("e")],
