@@ -61,7 +61,8 @@ export function leftOutTextsReason(place: FormulaPlace, tree: Argument): string 
   if (misread.length === 1) return `${misread[0]} is text, and this formula compares it as such.`;
   if (misread.length > 1)
     return `${named(misread)} are texts, and this formula compares them as such.`;
-  if (!isWorksheetErrorText(valueOf(place, tree))) return "";
+  const { engine, sheet, address } = place;
+  if (!isWorksheetErrorText(engine.evaluate(sheet.cells[address]!.formula!, address))) return "";
   const texts = unique(operands.flatMap((cells) => textAmounts(place, cells)));
   if (texts.length === 0) return "";
   return `This formula can't calculate with ${named(texts)}, which ${texts.length === 1 ? "is text" : "are texts"}.`;
@@ -120,7 +121,8 @@ function misreadAmounts(place: FormulaPlace, comparison: Comparison): TextAmount
   const amounts = [left, right]
     .filter(isPlainReference)
     .flatMap((side) => textAmounts(place, side));
-  const holds = amounts.length > 0 && valueOf(place, comparison);
+  if (amounts.length === 0) return [];
+  const holds = valueOf(place, comparison);
   const [ones, others] = [left, right].map((side) => numbersMeant(place, valueOf(place, side)));
   if (typeof holds !== "boolean" || !ones || !others) return [];
   const isMisread = ones.some(
