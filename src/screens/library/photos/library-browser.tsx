@@ -11,6 +11,6 @@ type LibraryBrowserProps = Pick<ContentQuestion, "kind" | "connectionGeneration"
 };
 
 export function LibraryBrowser({ kind, serverAvailable = false, ...props }: LibraryBrowserProps) {
-  if (kind === "files") return <ServerFiles {...props} />;
-  return <PhotoLibrary serverAvailable={serverAvailable} {...props} />;
+  const Browser = kind === "files" ? ServerFiles : PhotoLibrary;
+  return <Browser serverAvailable={serverAvailable} {...props} />;
 }

@@ -31,11 +31,12 @@ test("what comes late, or for another account, changes no list, and is told", as
     place.remove();
   });
   const reports: string[] = [];
-  const draw = (connectionGeneration: number) =>
+  const draw = (connectionGeneration: number, serverAvailable = true) =>
     act(async () =>
       root.render(
         <ServerFiles
           connectionGeneration={connectionGeneration}
+          serverAvailable={serverAvailable}
           report={(message) => message && reports.push(message)}
         />,
       ),
@@ -67,4 +68,7 @@ test("what comes late, or for another account, changes no list, and is told", as
   expect(place.textContent).not.toContain("Trip");
   await answerAll();
   expect([files(), reports.length]).toEqual([inTop, 2]);
+  await draw(3, false);
+  expect([files(), waiting.length]).toEqual([[], 0]);
+  expect(button("Browse your server files").disabled).toBe(false);
 });

@@ -16,14 +16,19 @@ const largestDownload = 20 * 1024 * 1024; // bytes
 
 type ServerFilesProps = {
   connectionGeneration: number;
+  serverAvailable: boolean;
   report: Report;
 };
 
 /** From the top to the folder that shows. */
 type Way = { connectionGeneration: number; trail: readonly ContentFolder[] };
 
-export function ServerFiles({ connectionGeneration, report }: ServerFilesProps) {
-  const [source, setSource] = useState<ContentQuestion["source"]>("local");
+export function ServerFiles({ connectionGeneration, serverAvailable, report }: ServerFilesProps) {
+  /** The connection with which the user wanted to see them. */
+  const [wanted, setWanted] = useState<number>();
+  // Who has removed that connection needn't be told that there is none.
+  const isWanted = wanted === connectionGeneration || (wanted !== undefined && serverAvailable);
+  const source: ContentQuestion["source"] = isWanted ? "server" : "local";
   const [way, setWay] = useState<Way>({ connectionGeneration, trail: [] });
   const [words, setWords] = useState("");
   const [q, setSearch] = useState("");
@@ -67,7 +72,7 @@ export function ServerFiles({ connectionGeneration, report }: ServerFilesProps) 
           Server files
         </h3>
         {source === "local" && (
-          <button type="button" className="primary" onClick={() => setSource("server")}>
+          <button type="button" className="primary" onClick={() => setWanted(connectionGeneration)}>
             Browse your server files
           </button>
         )}

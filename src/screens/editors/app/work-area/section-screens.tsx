@@ -67,7 +67,7 @@ function SectionScreen({ section, screens }: { section: Section } & Screens) {
             onLocationChange={(location) => (app.filesLocation = location)}
             onOpen={(path) => void app.openFromWorkspace(path)}
           />
-          <LibraryBrowser kind="files" {...{ connectionGeneration, report }} />
+          <LibraryBrowser kind="files" {...{ serverAvailable, connectionGeneration, report }} />
         </div>
       );
     case "photos":
