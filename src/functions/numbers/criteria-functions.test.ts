@@ -66,6 +66,8 @@ const written = {
   ...{ A7: 45322, A8: "1/31/2024", B1: "5/6/2024", B2: "7/6/2024" },
 };
 
+const unclearDates =
+  "Some of these dates may begin with the day or with the month. Type them as in =DATE(2024,12,31).";
 const unclearDate = 'Write the date with DATE, as in ">"&DATE(2024,12,31).';
 
 test.each([
@@ -81,6 +83,8 @@ test.each([
   ["B1:B2,5/6/2024", 1], // a text among texts
   ["A1:B2,5/6/2024", unclearDate],
   ["A1:A8,>5/6/2024", unclearDate],
+  ["B1:B2,>5/31/2024", unclearDates], // the fifth of July, or the seventh of June
+  ["B1:B2,>4/30/2024", 2], // after April either way
 ])("COUNTIF(%s) of written amounts is %j", (args, expected) => {
   const { sheets } = smallWorkbook({ Sheet1: written });
   const [cells, ...criterion] = args.split(",");

@@ -14,10 +14,11 @@ import type {
 import { worksheetErrorCode } from "../../formula/values/worksheet-error-codes";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { isSameNumber } from "../../formula/values/same-number";
-import { holdsFor, orderOfKind, textKey } from "../../formula/values/value-order";
+import { holdsFor, numberOrder, orderOfKind, textKey } from "../../formula/values/value-order";
 import { decimalNumber, singleValue } from "../../formula/values/worksheet-values";
-import { refuse, unclearDate } from "../../formula/refusal";
+import { refuse, unclearDate, unclearDates } from "../../formula/refusal";
 import { isLogicalText } from "../arguments/logical";
+import { alongCells } from "../arguments/along-cells";
 import { worksheetScalarOperand } from "../arguments/operands";
 import {
   type Limit,
@@ -29,7 +30,7 @@ import {
 } from "../arguments/sorted-cells";
 import { placesOf } from "../lookup/value-places";
 import { isPattern, patternTokens, placesMatching, worksheetWildcard } from "../text/wildcards";
-import { writtenNumber, writtenValue } from "../text/written-values";
+import { possibleNumbers, writtenNumber, writtenValue } from "../text/written-values";
 import { totalsOf } from "./totals";
 
 /** Whether the cell at this place meets a condition. */
@@ -84,7 +85,14 @@ function rangeOf(
   const limit = number ?? wanted;
   if (typeof limit === "boolean" || limit === "" || isErrorName(limit))
     return { matches: () => false, steps: 1 };
-  const ofNumbers = number === undefined ? numbers : date1904 ? amountsFrom1904 : amounts;
+  const { amounts, datesOf } = date1904 ? from1904 : from1900;
+  if (number !== undefined) {
+    const isUnclear = ([one, other]: readonly number[]) =>
+      holdsFor[sign](numberOrder(one!, number)) !== holdsFor[sign](numberOrder(other!, number));
+    if (datesOf(cells).some(({ place, readings }) => place < cells.count && isUnclear(readings)))
+      refuse(unclearDates);
+  }
+  const ofNumbers = number === undefined ? numbers : amounts;
   const scale = typeof limit === "number" ? ofNumbers : texts;
   const keys = scale.keysOf(cells);
   const matches: PlaceTest = (place) => {
@@ -95,13 +103,27 @@ function rangeOf(
 }
 
 /** A limit such as "5%" is for all numbers, also for those that cells hold as such a text. */
-const [amounts, amountsFrom1904] = [false, true].map((date1904) =>
-  scale("amounts", ({ value }) => {
-    if (typeof value !== "string") return typeof value === "number" ? value : undefined;
-    const written = writtenValue(value);
-    return written && writtenNumber(written, date1904);
-  }),
-) as [Scale, Scale];
+function writtenAmounts(date1904: boolean) {
+  const readingsOf = ({ value }: OperandResult) => {
+    if (typeof value === "number") return [value, value];
+    const written = typeof value === "string" ? writtenValue(value) : undefined;
+    return written && possibleNumbers(written, date1904);
+  };
+  return {
+    amounts: scale("amounts", (item) => readingsOf(item)?.[0]),
+    /** Those that countries read in two ways. */
+    datesOf: alongCells<{ place: number; readings: readonly number[] }[]>(
+      () => [],
+      (dates, item, place) => {
+        const readings = readingsOf(item);
+        if (readings && readings[0] !== readings[1]) dates.push({ place, readings });
+      },
+    ),
+  };
+}
+
+const from1900 = writtenAmounts(false);
+const from1904 = writtenAmounts(true);
 
 function placesOfAll(cells: CellList, values: readonly ScalarValue[]): readonly number[] {
   const all = values.map((value) => placesOf(cells, value));
