@@ -42,7 +42,6 @@ import {
 import type { Axis } from "../../../../formula/rewriting/moved-range";
 import { mergeCells, unmergeCells } from "../../../../workbook/edits/cells/merged-cells";
 import { setCellNote } from "../../../../workbook/edits/cells/set-cell-note";
-import { sortRange } from "../../../../workbook/edits/cells/sort-range";
 import { sumBelow } from "../../../../workbook/edits/cells/sum-below";
 import { setWorksheetDataFeature } from "../../../../workbook/edits/worksheets/data-feature";
 import { freezeTopRow } from "../../../../workbook/edits/worksheets/freeze-top-row";
@@ -87,6 +86,7 @@ import {
   isEditable,
   isPrintSetupEditable,
   isStructureEditable,
+  sortSelection,
 } from "./rules";
 
 type Control = RibbonControl<OpenWorkbook>;
@@ -514,11 +514,6 @@ function sort(button: string, descending: boolean, icon: LucideIcon): Control {
     button,
     icon,
     enabled: isEditable,
-    does: (workbook) => {
-      const { sortHasHeading: header } = workbook.view;
-      return workbook.queueEdit((model, { sheetIndex, selection }) =>
-        sortRange(model, sheetIndex, selection, { descending, header }),
-      );
-    },
+    does: (workbook) => sortSelection(workbook, descending).catch(() => {}), // it was reported
   };
 }

@@ -1,8 +1,11 @@
 // What the controls of the ribbon ask of the open workbook, and what they do to it in more
 // than one place.
 
+import { type CellRectangle, parseCellRef } from "../../../../formula/cell-address";
 import type { Axis } from "../../../../formula/rewriting/moved-range";
 import { formatRange } from "../../../../workbook/edits/cells/format-range";
+import { sortRange } from "../../../../workbook/edits/cells/sort-range";
+import { hasContent } from "../../../../workbook/edits/cells/with-cells";
 import { checkMovedParts } from "../../../../workbook/edits/rows-and-columns/in-the-way";
 import {
   deleteShownRows,
@@ -15,7 +18,9 @@ import type {
   CellFormat,
   WorkbookModel,
   WorksheetCell,
+  WorksheetModel,
 } from "../../../../workbook/model/workbook-model";
+import { rowPassesFilter } from "../../../../workbook/rules/filter";
 import type { RibbonOption } from "../../ribbon/ribbon-fields";
 import type { OpenWorkbook, WorkbookEdit } from "../open-workbook";
 
@@ -86,7 +91,11 @@ export function insertLines(workbook: OpenWorkbook, axis: Axis, side: "before" |
   changeLines(workbook, (model, { sheetIndex, selection }) => {
     const { first, next } = selectedLines(selection, axis);
     const at = side === "before" ? first : next;
-    return insertDeleteCells(model, sheetIndex, { axis, kind: "insert", at, count: next - first });
+    const count = next - first;
+    const edited = insertDeleteCells(model, sheetIndex, { axis, kind: "insert", at, count });
+    if (axis === "row" && !rowPassesFilter(edited.sheets[sheetIndex]!, at, () => ""))
+      throw new Error("The filter would hide the new rows. Clear it first.");
+    return edited;
   });
 }
 
@@ -115,6 +124,37 @@ function selectedLines(selection: string, axis: Axis) {
   return axis === "row"
     ? { first: start.row, next: end.row + 1 }
     : { first: start.col, next: end.col + 1 };
+}
+
+// ── Sort ─────────────────────────────────────────────────────────────────────
+
+/** Says when values beside the selected ones stay, since they belong to other rows afterwards. */
+export async function sortSelection(workbook: OpenWorkbook, descending: boolean): Promise<void> {
+  const { sheet, selectedRange, view } = workbook;
+  const { sortHasHeading: header } = view;
+  const isTorn = hasValuesBeside(sheet, selectedRange, header ? 1 : 0);
+  await workbook.submitEdit((model, { sheetIndex, selection }) =>
+    sortRange(model, sheetIndex, selection, { descending, header }),
+  );
+  if (isTorn)
+    workbook.report(
+      "Only the selected columns were sorted. To keep the rows together, undo and select all of their columns.",
+    );
+}
+
+/** Formulas are calculated anew from what stands in their rows. */
+function hasValuesBeside(
+  { cells }: WorksheetModel,
+  { start, end }: CellRectangle,
+  headings: number,
+) {
+  return Object.entries(cells).some(([address, cell]) => {
+    const { row, col } = parseCellRef(address)!;
+    const isBeside = col === start.col - 1 || col === end.col + 1;
+    return (
+      isBeside && row >= start.row + headings && row <= end.row && hasContent(cell) && !cell.formula
+    );
+  });
 }
 
 // ── Print setup ──────────────────────────────────────────────────────────────
