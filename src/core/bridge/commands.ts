@@ -3,7 +3,13 @@
 // dispatcher are all made from this one map.
 
 import type { ConnectionSettings, ConnectionView } from "../model/connection-view";
-import type { ContentPage, ContentRow, ContentSearch, PhotoView } from "../model/content";
+import type {
+  ContentPage,
+  ContentRow,
+  ContentSearch,
+  PhotoImport,
+  PhotoView,
+} from "../model/content";
 import type { DocumentKind, DocumentModel } from "../model/document-model";
 import type { DocumentView, FileVersion } from "../model/document-session";
 import type { DelimitedFormat } from "../model/export-formats";
@@ -238,7 +244,7 @@ export type MediaCommands = {
   contentBrowse: Command<{ kind: "files" | "photos" } & ContentSearch, ContentPage>;
   contentDownload: Command<{ key: string }, Written>;
   photosLocal: Command<{ offset?: number }, ContentPage>;
-  photosImport: Command<Nothing, ContentPage | null>;
+  photosImport: Command<Nothing, PhotoImport | null>;
   photoOpen: Command<{ key: string }, PhotoView>;
   photoThumbnail: Command<{ key: string }, { url: string }>;
   photoSave: Command<{ id: string }, Written>;

@@ -137,7 +137,10 @@ test("imported photos are named after their content, and replace nothing", async
   };
   add("IMG.jpg", "the user's own");
   const files = [file("IMG.jpg", phonePhoto), file("Sea. .jpeg", png)];
-  expect((await library.importPhotos(files)).rows).toHaveLength(3);
+  expect(await library.importPhotos(files)).toMatchObject({
+    page: { rows: { length: 3 } },
+    refused: "",
+  });
   expect(readdirSync(folder).sort()).toEqual(["IMG (2).jpg", "IMG.jpg", "Sea.png"]);
   expect(readFileSync(path.join(folder, "IMG.jpg"), "utf8")).toBe("the user's own");
   expect(statSync(path.join(folder, "Sea.png")).nlink).toBe(1);
@@ -150,10 +153,17 @@ test("imported photos are named after their content, and replace nothing", async
   await library.importPhotos(files, refuse);
   expect(asked).toEqual(["IMG.jpg to IMG (3).jpg"]);
 
-  const damaged = file("cut.jpg", phonePhoto.subarray(0, 400));
-  await expect(library.importPhotos([files[0]!, damaged])).rejects.toThrow("complete supported");
   await expect(library.importPhotos(Array(101).fill(files[0]))).rejects.toThrow("up to 100 photos");
   expect(readdirSync(folder)).toHaveLength(3);
+
+  const bad = [
+    file("cut.jpg", phonePhoto.subarray(0, 400)),
+    path.join(camera, "gone.jpg"),
+    file("text.png", Buffer.from("Dear all")),
+  ];
+  const { page, refused } = await library.importPhotos([bad[0]!, files[0]!, bad[1]!, bad[2]!]);
+  expect(page.rows).toHaveLength(4);
+  expect(refused).toMatch(/“cut.jpg”, “text.png”. Choose a readable .* “gone.jpg”. Choose regular/);
 });
 
 test("server photos are fetched once, and gone with their account", async () => {

@@ -7,7 +7,13 @@
 
 import type { RenderedPhoto } from "../../core/app/render-photo";
 import { entryAt } from "../../core/files/entry-at";
-import type { ContentPage, ContentRow, ContentSearch, PhotoView } from "../../core/model/content";
+import type {
+  ContentPage,
+  ContentRow,
+  ContentSearch,
+  PhotoImport,
+  PhotoView,
+} from "../../core/model/content";
 import { sameValue } from "../../core/model/same-value";
 import type {
   ContentDownload,
@@ -116,14 +122,14 @@ export class ContentLibrary implements Library {
     return this.#list("selected", true)(`selected:${crypto.randomUUID()}`, item);
   }
 
-  async importPhotos(files: string[], mayMake?: MayMake): Promise<ContentPage> {
+  async importPhotos(files: string[], mayMake?: MayMake): Promise<PhotoImport> {
     const { workspace, validatePhoto } = this.#options;
     const done = this.#lastImport.then(() =>
       importPhotos(photosFolder(workspace), files, { validatePhoto, mayMake }),
     );
     this.#lastImport = done.catch(() => {}); // its caller hears of it
-    await done;
-    return this.localPhotos();
+    const refused = await done;
+    return { refused, page: await this.localPhotos() };
   }
 
   async photo(key: string): Promise<PhotoView> {

@@ -5,7 +5,7 @@ import type { Stats } from "node:fs";
 import { readdir } from "node:fs/promises";
 import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
-import { explained } from "../../core/files/explained";
+import { explained, explainedRead } from "../../core/files/explained";
 import { makeFolder } from "../../core/files/make-folder";
 import { readRegularFile } from "../../core/files/read-regular-file";
 import { sha256 } from "../../core/files/sha256";
@@ -81,7 +81,12 @@ export function readLocal(item: LocalItem): Uint8Array {
   return readRegularFile(item.filename, { maxBytes: largestFile, expected: item });
 }
 
-/** Copies photos into the folder, once all of them have proved to be photos. */
+type CheckedPhoto = { file: string; name: string; bytes: Uint8Array };
+
+/**
+ * Copies photos into the folder, once all have been checked. Gives a sentence that names those
+ * which can't be imported, or an empty one.
+ */
 export async function importPhotos(
   folder: string,
   files: string[],
@@ -92,34 +97,52 @@ export async function importPhotos(
     validatePhoto: (bytes: Uint8Array) => Promise<unknown>;
     mayMake?: MayMake | undefined;
   },
-): Promise<void> {
+): Promise<string> {
   if (!Array.isArray(files) || files.length > mostImported)
     throw new Error(`Choose up to ${mostImported} photos.`);
-  const copies: { file: string; name: string; bytes: Uint8Array }[] = [];
+  const photos: CheckedPhoto[] = [];
+  /** The names of the others, by what is wrong with them. */
+  const refused = new Map<string, string[]>();
   const total = { bytes: 0, pixels: 0 };
   for (const file of files) {
-    const item = localItem(file);
-    if (!item) throw new Error("Choose regular PNG or JPEG files up to 20 MiB each.");
-    total.bytes += item.size;
+    try {
+      const { pixels, ...photo } = await checkedPhoto(file, validatePhoto);
+      photos.push(photo);
+      total.bytes += photo.bytes.length;
+      total.pixels += pixels;
+    } catch (error) {
+      const name = path.basename(file);
+      const { message } = explainedRead(error, name) as Error;
+      refused.set(message, [...(refused.get(message) ?? []), `“${name}”`]);
+    }
     if (total.bytes > mostImportedBytes)
       throw new Error("Import up to 100 MiB of photos at a time.");
-    const bytes = readLocal(item);
-    const { width, height, mime } = photoHeader(bytes);
-    total.pixels += width * height;
     if (total.pixels > mostImportedPixels)
       throw new Error(
         "Import photos totaling up to 128 megapixels at a time. Your originals are unchanged.",
       );
-    await validatePhoto(bytes);
-    const extension = mime === "image/png" ? "png" : "jpg";
-    copies.push({ file, name: `${safeDownloadName(path.parse(file).name)}.${extension}`, bytes });
   }
   try {
-    for (const { file, name, bytes } of copies) {
+    for (const { file, name, bytes } of photos) {
       const copy = await createNumberedCopy(folder, name, bytes, (copy) => mayMake(file, copy));
-      if (copy === undefined) return;
+      if (copy === undefined) break;
     }
   } catch (error) {
     throw explained(error, "Your originals are unchanged.");
   }
+  return [...refused].map(([why, names]) => `Not imported: ${names.join(", ")}. ${why}`).join(" ");
+}
+
+async function checkedPhoto(
+  file: string,
+  validatePhoto: (bytes: Uint8Array) => Promise<unknown>,
+): Promise<CheckedPhoto & { pixels: number }> {
+  const item = localItem(file);
+  if (!item) throw new Error("Choose regular PNG or JPEG files up to 20 MiB each.");
+  const bytes = readLocal(item);
+  const { width, height, mime } = photoHeader(bytes);
+  await validatePhoto(bytes);
+  const extension = mime === "image/png" ? "png" : "jpg";
+  const name = `${safeDownloadName(path.parse(file).name)}.${extension}`;
+  return { file, name, bytes, pixels: width * height };
 }

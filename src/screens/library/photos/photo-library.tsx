@@ -58,7 +58,11 @@ export function PhotoLibrary({ serverAvailable, connectionGeneration, report }: 
   }
 
   function importPhotos() {
-    void list.act(() => zezavavRequest("photosImport"), report);
+    void list.act(async () => {
+      const done = await zezavavRequest("photosImport");
+      if (done?.refused) report(done.refused);
+      return done && done.page;
+    }, report);
   }
 
   return (
