@@ -12,8 +12,7 @@ const longestName = 200;
 const refusedCharacters = /[\\<>:"|?*\u0000-\u001f]/;
 const deviceName = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\.|$)/i;
 
-/** The workspace's own folders, in lower case. They stand at its top and stay there. */
-export const managed: ReadonlySet<string> = new Set([
+const libraryFolders: ReadonlySet<string> = new Set([
   "documents",
   "spreadsheets",
   "tasks",
@@ -24,6 +23,11 @@ export const managed: ReadonlySet<string> = new Set([
   "videos",
   "downloads",
 ]);
+
+/** Whether a folder at this path is one of the workspace's own. They stand at its top and stay there. */
+export function isLibraryFolder(path: string): boolean {
+  return libraryFolders.has(path.toLowerCase());
+}
 
 export function isWorkspacePath(value: unknown): value is string {
   return (

@@ -17,7 +17,7 @@ import type {
   WorkspaceListing,
   WorkspaceListRequest,
 } from "../../core/model/workspace-files";
-import { isReservedName, managed } from "../../core/model/workspace-path";
+import { isLibraryFolder, isReservedName } from "../../core/model/workspace-path";
 import { entryIdentity, workspaceSelection } from "../entry-identity";
 
 const mostEntries = 200_000;
@@ -135,7 +135,7 @@ export class WorkspaceFiles {
         supported,
         reason: supported ? "" : `Unsafe or unsupported file name: ${relative}`,
         selection: workspaceSelection(status),
-        managed: common.directory && folder === "" && managed.has(name.toLowerCase()),
+        managed: common.directory && isLibraryFolder(relative),
       };
     } catch (error) {
       const { code, message } = error as NodeJS.ErrnoException;

@@ -18,7 +18,7 @@ import type {
   WorkspaceActionRequest,
   WorkspaceActionResult,
 } from "../../core/model/workspace-files";
-import { decoratedWorkspaceName, managed } from "../../core/model/workspace-path";
+import { decoratedWorkspaceName, isLibraryFolder } from "../../core/model/workspace-path";
 import type {
   Check,
   LocalSyncChange,
@@ -193,7 +193,7 @@ export class WorkspaceActions implements WorkspaceActionsService {
 
   #isLibrary(source: string): boolean {
     const place = path.join(this.#documents.workspace, source);
-    return managed.has(source.toLowerCase()) && entryAt(place)?.isDirectory() === true;
+    return isLibraryFolder(source) && entryAt(place)?.isDirectory() === true;
   }
 
   /** Takes an item out of the list of the Trash whose files another program has taken away. */

@@ -4,7 +4,7 @@
 // are newer than all others are held until their user has decided.
 
 import { isCutOff } from "../../core/model/cut-off";
-import { managed } from "../../core/model/workspace-path";
+import { isLibraryFolder } from "../../core/model/workspace-path";
 import type { SyncMemory } from "./sync-memory";
 import type { FileBase } from "./sync-state";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
@@ -27,7 +27,7 @@ export function holdLostFiles(
   // Its folder stays in place: nobody can have removed it here.
   const isInMissingLibrary = (path: string) => {
     const [top = ""] = path.split("/");
-    return managed.has(top.toLowerCase()) && memory.folders.has(top) && folders?.has(top) === false;
+    return isLibraryFolder(top) && memory.folders.has(top) && folders?.has(top) === false;
   };
   const found = others.filter(([path]) => areNewest || isInMissingLibrary(path));
   for (const [path, base] of found) memory.files.set(path, { ...base, isLost: true });

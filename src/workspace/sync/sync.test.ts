@@ -578,6 +578,22 @@ test("a library folder that is missing on the server comes back, and its files a
   expect((await computer.trashList()).items).toMatchObject([{ original: "Photos/a.jpg" }]);
 });
 
+test.each([
+  ["Pictures", [], { Photos: null, Pictures: null, "Pictures/a.jpg": "a" }],
+  [
+    "photos",
+    [{ path: "Photos", error: /call it “Photos”, too/ }],
+    { Photos: null, "Photos/a.jpg": "a" },
+  ],
+])("a library folder stays when the server calls it %s", async (name, issues, contents) => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("Photos/a.jpg", "a");
+  await computer.sync();
+  server.files.move(`${folder}/Photos`, `${folder}/${name}`);
+  expect((await computer.sync()).issues).toMatchObject(issues);
+  expect(computer.contents()).toEqual(contents);
+});
+
 test("what another computer wrote on a returned server stays in sight, too", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("a.txt", "yesterday");

@@ -8,6 +8,7 @@
 import path from "node:path";
 import { mayChange } from "../../../core/files/may-change";
 import { safePath } from "../../../core/files/safe-path";
+import { isLibraryFolder } from "../../../core/model/workspace-path";
 import { syncReply } from "../../connection/sync-replies";
 import type { SyncRule } from "../../../core/model/connection-view";
 import { areSameRules, isAtOrBelow } from "../../sync-rules";
@@ -159,6 +160,7 @@ function nextStep(cycle: FolderContext): (() => Promise<void> | void) | undefine
       return () => settle(cycle, { source: saved, destination: there, isServerMove: true });
     const isStuck =
       isWithin(there, here) ||
+      (isLibraryFolder(here) && !caseOnly(here, there)) ||
       ![saved, here, there].every((place) => isSelectedTree(cycle.client, place)) ||
       isTakenHere(cycle, here, there) ||
       parentPaths(there).some((parent) => isElsewhere(folders, parent));
@@ -393,6 +395,8 @@ async function renameHere(
   destination: string,
 ): Promise<void> {
   const { client, sides } = cycle;
+  if (isLibraryFolder(source))
+    throw aboutOneEntry(`On the server, call it “${source}”, too, and it is synced.`);
   const { localCaseDirectoryRename, localDirectoryMove } = client.options;
   const move = caseOnly(source, destination) ? localCaseDirectoryRename : localDirectoryMove;
   if (!move)

@@ -5,7 +5,7 @@ import { lstatSync } from "node:fs";
 import path from "node:path";
 import { mayChange } from "../../../core/files/may-change";
 import { safePath } from "../../../core/files/safe-path";
-import { managed } from "../../../core/model/workspace-path";
+import { isLibraryFolder } from "../../../core/model/workspace-path";
 import { isAtOrBelow } from "../../sync-rules";
 import { aboutOneEntry, isAboutOneEntry } from "../one-entry";
 import type { FolderReceipt } from "../sync-state";
@@ -96,7 +96,7 @@ async function makeFoldersThere(cycle: FolderContext): Promise<void> {
     const receipt = place === undefined ? undefined : (folders.get(place) ?? dissolved.get(place));
     if (receipt && there.get(place!)?.id !== receipt.id) {
       // The server has removed it. Whatever is new in it keeps it, and library folders stay.
-      const mayGo = isSelectedTree(client, relative) && !managed.has(relative.toLowerCase());
+      const mayGo = isSelectedTree(client, relative) && !isLibraryFolder(relative);
       if (mayGo && !hasNews(relative)) {
         removedThere.set(relative, stamp);
         continue;
