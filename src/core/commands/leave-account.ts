@@ -58,7 +58,7 @@ export async function offerHeldWork(zezavav: Zezavav): Promise<void> {
       held &&
         "If you have paired for another user, they would be sent in that user’s name. Otherwise you find them in Drafts and in your organizer, and decide about each.",
       beside &&
-        "What is only in your folder stays there until you send it. Afterwards, computers that share only your files no longer show it.",
+        "Your server keeps what is in your folder for all computers that are paired with it. Those that share only your files no longer show it then.",
     ]
       .filter(Boolean)
       .join("\n\n"),

@@ -50,6 +50,8 @@ export type MailDraftView = {
 /** A draft as the composer sends it. Attachments are named by their id. */
 export type MailDraftEdit = Partial<Omit<MailDraftView, "attachments" | "queued" | "error">> & {
   attachments?: { id: string }[];
+  /** As its writer last knew it saved. Another computer may have changed it since. */
+  shown?: MailDraftView | undefined;
 };
 
 /** How much of a folder is kept here, in messages. */

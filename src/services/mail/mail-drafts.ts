@@ -5,7 +5,9 @@ import type { MailDraftEdit, MailDraftView } from "../../core/model/mail";
 import { sameValue } from "../../core/model/same-value";
 import { cutText } from "../../core/model/text/cut-text";
 import type { StagedAttachment } from "../../core/services/organizer";
+import { rowToEdit } from "../organizer/item-versions";
 import type { CacheEdit, MailDraft } from "../organizer/organizer-cache";
+import { wordingOf } from "../organizer/wording";
 
 const longestSubject = 1_000; // in UTF-16 units, as the next two
 const longestRecipients = 1_000; // of each field, to be sent
@@ -23,10 +25,14 @@ export function storeDraft(
   value: EditedDraft,
   { queue, isLocal }: { queue: boolean; isLocal: boolean },
 ): MailDraft {
-  const id = value.id || crypto.randomUUID();
-  const before = cache.mail.drafts.find((draft) => draft.id === id);
-  if (before?.queued)
+  const { drafts } = cache.mail;
+  if (drafts.some(({ id, queued }) => id === value.id && queued))
     throw new Error("This message is queued. Wait for its Outbox status before editing.");
+  const { before, id } = rowToEdit(
+    drafts,
+    value.id,
+    (draft) => !value.shown || wordingOf("drafts", draft) === wordingOf("drafts", value.shown),
+  );
   const { to = "", cc = "", bcc = "", subject = "", body = "" } = value;
   const draft: MailDraft = {
     id,
@@ -44,7 +50,7 @@ export function storeDraft(
   if (draft.attachments.length > mostAttachments || size > largestAttachments)
     throw new Error("Choose up to five attachments, totaling 10 MiB.");
   if (queue) assertCanLeave(draft, isLocal);
-  cache.mail.drafts = [...cache.mail.drafts.filter((other) => other !== before), draft];
+  cache.mail.drafts = [...drafts.filter((other) => other !== before), draft];
   return draft;
 }
 

@@ -73,6 +73,23 @@ export function merged(one: OrganizerCache, other: OrganizerCache): OrganizerCac
 /** The id of the item that a version beside it comes from. */
 export const originOf = (id: string) => id.split(".", 1)[0]!;
 
+/**
+ * The row that an edit changes, and the id of the edited one. Where another computer has changed the
+ * row since its writer saw it, that is the version beside it which he saw, or a new one: both stay.
+ */
+export function rowToEdit<Edited extends Row>(
+  rows: readonly Edited[],
+  id: string | undefined,
+  isAsSeen: (row: Edited) => boolean,
+): { before: Edited | undefined; id: string } {
+  const row = rows.find((other) => other.id === id);
+  if (!row) return { before: undefined, id: id || crypto.randomUUID() };
+  if (isAsSeen(row)) return { before: row, id: row.id };
+  const origin = originOf(row.id);
+  const before = rows.find((other) => originOf(other.id) === origin && isAsSeen(other));
+  return { before, id: before?.id ?? `${origin}.${crypto.randomUUID()}` };
+}
+
 type Side = { row: Row | undefined; versions: readonly string[] };
 
 const restsOn = (one: Side, other: Side) => {

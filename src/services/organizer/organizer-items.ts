@@ -7,6 +7,7 @@ import { sameValue } from "../../core/model/same-value";
 import { readableText } from "../../core/model/server-rows";
 import type { Account } from "./account";
 import { queueChanges } from "./change-queue";
+import { rowToEdit } from "./item-versions";
 import { organizerKinds, type CacheEdit } from "./organizer-cache";
 import { sendHeldChanges } from "./unsent-work";
 
@@ -87,10 +88,17 @@ function withAvatar(contact: OrganizerItem, generation: number): OrganizerItem {
 /** Puts the edited item into the cache, or takes it out, and gives it. */
 export function editItem(cache: CacheEdit, edit: OrganizerEdit): OrganizerItem {
   const { kind, value, remove, shown, isLocal } = edit;
-  const before = cache[kind].find((item) => item.id === value.id);
+  const edited = withAllTimes(value, shown);
+  const changed = editableFields[kind].filter((field) => edited[field] !== undefined);
+  const isAsShown = (item: OrganizerItem) =>
+    !shown || changed.every((field) => sameValue(item[field], shown[field]));
   // What a form shows and this computer's own organizer hasn't may be another account's.
-  const isOthers = isLocal && shown && !before;
-  const id = (!isOthers && value.id) || crypto.randomUUID();
+  const isOthers = isLocal && shown && cache[kind].every((item) => item.id !== value.id);
+  const { before, id } = rowToEdit(
+    cache[kind],
+    isOthers ? undefined : value.id,
+    (item) => !isLocal || remove || isAsShown(item), // an account asks its server, and the user
+  );
   assertOwn(cache, kind, { external: before?.external, ...value, id });
   const conflict = cache.conflicts.find((change) => change.kind === kind && change.id === id);
   if (conflict?.cause === "changed")
@@ -99,8 +107,6 @@ export function editItem(cache: CacheEdit, edit: OrganizerEdit): OrganizerItem {
   // Where only the server's rules are in the way, another try is the way out.
   const refused = conflict?.cause === "refused" ? conflict : undefined;
 
-  const edited = withAllTimes(value, shown);
-  const changed = editableFields[kind].filter((field) => edited[field] !== undefined);
   const item: OrganizerItem = { ...(before ?? withoutAvatar(shown)), id };
   for (const field of changed) item[field] = edited[field];
   if (!remove) {
@@ -112,8 +118,7 @@ export function editItem(cache: CacheEdit, edit: OrganizerEdit): OrganizerItem {
   cache[kind] = remove ? others : [...others, item];
   if (isLocal) return item;
   if (refused) cache.conflicts = cache.conflicts.filter((change) => change !== refused);
-  const isOutdated =
-    shown && (!before || changed.some((field) => !sameValue(before[field], shown[field])));
+  const isOutdated = shown && !(before && isAsShown(before));
   const base = refused ? refused.baseUpdatedAt : (isOutdated ? shown : before)?.updated_at;
   queueChanges(cache, [{ kind, id, action: remove ? "delete" : "save", value: item, base }]);
   return item;

@@ -100,6 +100,26 @@ test("a letter that two computers send goes once, and in each wording", async ()
   expect(server.mail.sent.map(({ body }) => body).sort()).toEqual(["Dear Ada", "Dear Ben"]);
 });
 
+test("what another computer changes under an open form stays beside what is saved there", async () => {
+  const { home, work, meet } = await office();
+  await home.store.save("contacts", { id: "ada", name: "Ada", phone: "1" });
+  const { id } = await home.store.draft({ body: "Dear Ada" });
+  await meet();
+  work.organizer.pair();
+  const { items } = await home.store.view("contacts");
+  const { drafts } = await home.store.mailView();
+  await work.store.save("contacts", { id: "ada", phone: "2" });
+  await work.store.draft({ id, body: "Dear Ada, come" });
+  await meet();
+  await home.store.save("contacts", { id: "ada", phone: "3" }, { shown: items[0] });
+  await home.store.draft({ id, body: "Dear Ada, write", shown: drafts[0] });
+  await meet();
+  for (const { letters, names } of [home, work]) {
+    expect(await names()).toEqual(["Ada 2", "Ada 3"]);
+    expect(await letters()).toEqual(["Dear Ada, come", "Dear Ada, write"]);
+  }
+});
+
 test("past appointments are cleaned up in both", async () => {
   const { server, home } = await office();
   const lunch = { start_time: "2020-05-01T10:00:00Z", end_time: "2020-05-01T11:00:00Z" };

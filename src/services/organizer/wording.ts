@@ -1,12 +1,13 @@
 // What people wrote in an item or a letter, as a short name of it. Servers add fields of their own.
 
 import { sha256 } from "../../core/files/sha256";
+import type { MailDraftView } from "../../core/model/mail";
 import type { OrganizerItem } from "../../core/model/organizer";
 import type { MailDraft, RowKind } from "./organizer-cache";
 import { originOf } from "./item-versions";
 import { editableFields } from "./organizer-items";
 
-type Row = OrganizerItem | MailDraft;
+type Row = OrganizerItem | MailDraft | MailDraftView;
 
 const writtenFields: Record<RowKind, readonly string[]> = {
   ...editableFields,

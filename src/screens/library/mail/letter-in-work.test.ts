@@ -77,6 +77,19 @@ test("the last words are saved last", async () => {
   expect(letter.state.draft.body).toBe("third");
 });
 
+test("a letter that another computer has changed goes on beside that one", async () => {
+  const { id } = letter.state.draft;
+  tamwick.answer({ mailDraft: ({ value }) => store({ ...value, id: `${id}.mine` }) });
+  letter.change({ body: "Dear" });
+  await vi.advanceTimersByTimeAsync(1_000);
+  letter.change({ body: "Dear Ada" });
+  await vi.advanceTimersByTimeAsync(1_000);
+  expect(asked("mailDraft")).toMatchObject([
+    { value: { id, shown: { id, body: "" } } },
+    { value: { id: `${id}.mine`, shown: { id: `${id}.mine`, body: "Dear" } } },
+  ]);
+});
+
 test("a save that fails is told until the words are safe", async () => {
   failure = new Error("The disk is full.");
   letter.change({ body: "Dear" });

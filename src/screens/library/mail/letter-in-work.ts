@@ -23,6 +23,8 @@ export class LetterInWork {
   readonly #save: SaveLetter;
   readonly #listeners = new Set<() => void>();
   #state: LetterState;
+  /** As it was given or saved last, which another computer may have changed since. */
+  #shown: MailDraftView;
   readonly #givenText: string;
   #savedText: string;
   /** The latest save. The next one begins when it has ended, either way. */
@@ -37,6 +39,7 @@ export class LetterInWork {
   constructor(initial: MailDraftView, save: SaveLetter) {
     this.#save = save;
     this.#state = { draft: initial, problem: "", lostFiles: [] };
+    this.#shown = initial;
     this.#givenText = this.#savedText = textOf(initial);
   }
 
@@ -66,9 +69,9 @@ export class LetterInWork {
     const text = textOf(draft);
     return this.#next(async () => {
       if (draft.queued || text === this.#savedText) return;
-      await zezavavRequest("mailDraft", { value: editOf(draft) });
+      const saved = await zezavavRequest("mailDraft", { value: this.#edit(draft) });
       this.#savedText = text;
-      this.#isSafe(draft);
+      this.#isSafe(draft, saved);
     });
   };
 
@@ -82,9 +85,16 @@ export class LetterInWork {
     return this.#last;
   }
 
-  #isSafe(draft: MailDraftView) {
+  #edit(draft: MailDraftView): MailDraftEdit {
+    return { ...editOf(draft), shown: this.#shown };
+  }
+
+  #isSafe(draft: MailDraftView, saved: MailDraftView) {
+    this.#shown = saved;
     for (const { id } of draft.attachments) this.#staged.delete(id);
     if (this.#state.draft === draft) this.#set({ problem: "" });
+    // Where another computer has changed it meanwhile, it goes on as a letter beside that one.
+    if (saved.id !== draft.id) this.#set({ draft: { ...this.#state.draft, id: saved.id } });
   }
 
   /** As the user asks for it. With `queue`, the letter is sent as soon as there is a way. */
@@ -92,10 +102,11 @@ export class LetterInWork {
     const { draft } = this.#state;
     return this.#alone(() =>
       this.#next(async () => {
-        const saved = await this.#save(editOf(draft), queue);
-        this.#isSafe(draft);
+        const saved = await this.#save(this.#edit(draft), queue);
+        const isLatest = this.#state.draft === draft;
+        this.#isSafe(draft, saved);
         this.#savedText = textOf(saved);
-        if (this.#state.draft === draft) this.#set({ draft: saved });
+        if (isLatest) this.#set({ draft: saved });
         else this.#pause.typed(); // more was typed meanwhile
       }),
     );

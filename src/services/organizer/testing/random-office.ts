@@ -21,6 +21,8 @@ type OfficeOptions = {
   steps: number;
   /** The day begins with file sync alone, and each is paired with all of the server later. */
   isPairedLate?: boolean;
+  /** Nothing breaks: no connection, no computer, no pairing, and the server loses nothing. */
+  isQuiet?: boolean;
   /** Told of each thing that happens. */
   onStep?: (step: string) => void;
 };
@@ -45,7 +47,7 @@ const times = { start_time: "2026-05-01T10:00:00Z", end_time: "2026-05-01T11:00:
 export async function playOffice(
   server: TestServer,
   seed: number,
-  { steps, isPairedLate = false, onStep = () => {} }: OfficeOptions,
+  { steps, isPairedLate = false, isQuiet = false, onStep = () => {} }: OfficeOptions,
 ): Promise<void> {
   const random = randomNumbers(seed);
   const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!;
@@ -66,7 +68,9 @@ export async function playOffice(
   const faults: { lift(): void }[] = [];
   let made = 0;
 
-  async function plan({ computer: { store }, marks }: Person): Promise<string> {
+  async function plan(person: Person): Promise<string> {
+    const { computer, marks } = person;
+    const { store } = computer;
     const mark = `<${++made}>`;
     const kind = pick(organizerKinds);
     const label = kind === "contacts" ? "name" : "title";
@@ -83,7 +87,7 @@ export async function playOffice(
       : { id: shown.id, [label]: `${shown[label]} ${mark}` };
     const moment = random();
     // With an open form, which is saved at any time during the run or after it.
-    const syncing = moment < 0.2 ? store.sync().catch(() => {}) : undefined;
+    const syncing = moment < 0.2 ? sync(person).catch(() => {}) : undefined;
     await Promise.race([syncing, setTimeout(moment * 300)]);
     await store.save(kind, value, isNew ? {} : { shown });
     marks.add(mark);
@@ -91,13 +95,16 @@ export async function playOffice(
     return `writes ${value[label]}`;
   }
 
-  async function write({ computer: { store }, letters }: Person): Promise<string> {
+  async function write(person: Person): Promise<string> {
+    const { computer, letters } = person;
+    const { store } = computer;
     const mark = `<${++made}>`;
     const to = random() < 0.2 ? "nobody" : "ada@example.com";
     const begun = (await store.mailView()).drafts.filter(({ queued, error }) => !queued && !error);
-    const { id, body } = random() < 0.5 && begun.length > 0 ? pick(begun) : { body: "Hello" };
-    const letter = { to, subject: "Lunch", body: `${body} ${mark}` };
-    const saved = await store.draft({ ...(id && { id }), ...letter });
+    const shown = random() < 0.5 && begun.length > 0 ? pick(begun) : undefined;
+    const letter = { to, subject: "Lunch", body: `${shown?.body ?? "Hello"} ${mark}` };
+    if (random() < 0.2) await sync(person).catch(() => {}); // while he writes
+    const saved = await store.draft({ ...(shown && { id: shown.id, shown }), ...letter });
     letters.add(mark);
     if (random() < 0.5) return `writes ${letter.body}`;
     await store.draft({ id: saved.id, ...letter }, { queue: true });
@@ -108,6 +115,7 @@ export async function playOffice(
   async function endPairing({ computer }: Person): Promise<string> {
     const { deviceId } = computer;
     if (!deviceId) return pairAgain(computer);
+    if (isQuiet) return "has a pairing";
     if (random() < 0.5) server.pairing.disconnect(deviceId);
     if (random() < 0.3) await computer.store.sync().catch(() => {}); // which still finds it
     computer.pair(random() < 0.3);
@@ -154,7 +162,7 @@ export async function playOffice(
       sendAll,
     ]);
     const acting = action(person).catch((error: Error) => `fails: ${error.message}`);
-    if (random() < 0.15) {
+    if (!isQuiet && random() < 0.15) {
       // Killed in the middle of it.
       await setTimeout(random() * 20);
       person.computer.restart();
@@ -182,6 +190,10 @@ export async function playOffice(
     for (let step = 0; step < steps; step += 1) {
       if (random() < 0.2) await Promise.all(people.map(act));
       else await act(pick(people));
+      if (isQuiet) {
+        await assertUnasked();
+        continue;
+      }
       if (random() < 0.05) onStep(backUpOrReturn());
       if (random() > 0.2) continue;
       const fault: Fault = { ...pick(troubles), on: pick(routes), when: isNews };
@@ -205,6 +217,14 @@ export async function playOffice(
   } finally {
     for (const { computer } of people) await computer.store.close();
     rmSync(disk, { recursive: true });
+  }
+
+  /** Nobody has to decide about something that he has sent already, or that somebody has deleted. */
+  async function assertUnasked() {
+    for (const { name, computer } of people)
+      for (const kind of organizerKinds)
+        for (const { cause, value } of (await computer.store.view(kind)).conflicts)
+          if (cause === "held") throw new Error(`${name} is asked about ${JSON.stringify(value)}.`);
   }
 
   async function meet() {
