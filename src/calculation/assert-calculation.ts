@@ -2,9 +2,9 @@
 
 import { knownEntryNames } from "../core/model/entry-names";
 import { allAtOnce, type Steps } from "../core/model/steps";
-import type { WorkbookEngine } from "../formula/types";
+import type { WorksheetEngine } from "../formula/types";
 import type { WorkbookModel } from "../workbook/model/workbook-model";
-import { createWorkbookEngine } from "./workbook-engine";
+import { createWorksheetEngine } from "./worksheet-engine";
 
 const formulasInStep = 2_000;
 
@@ -12,16 +12,16 @@ const formulasInStep = 2_000;
  * Calculates every formula once and gives the calculator. Formulas may fail, which is
  * a value like any other; a workbook whose formulas cost more than one budget may not.
  */
-export function assertWorkbookCalculation(model: WorkbookModel): WorkbookEngine {
+export function assertWorkbookCalculation(model: WorkbookModel): WorksheetEngine {
   return allAtOnce(calculationSteps(model));
 }
 
 /** The same with pauses. The model must not change meanwhile. `after` is as for every calculator. */
 export function* calculationSteps(
   model: WorkbookModel,
-  after?: WorkbookEngine,
-): Steps<WorkbookEngine> {
-  const calculator = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model, { after });
+  after?: WorksheetEngine,
+): Steps<WorksheetEngine> {
+  const calculator = createWorksheetEngine(model, model.sheets[0]!.name, { after });
   let calculated = 0;
   for (const { name, cells } of model.sheets) {
     const engine = calculator.forSheet(name);

@@ -2,12 +2,12 @@ import fc from "fast-check";
 import { expect, test } from "vitest";
 import { calculatedTree } from "../formula/formula-tree";
 import { CalculationBudget } from "../formula/calculation-budget";
-import type { WorkbookEngine } from "../formula/types";
+import type { WorksheetEngine } from "../formula/types";
 import type { WorkbookModel } from "../workbook/model/workbook-model";
 import { assertWorkbookCalculation } from "./assert-calculation";
 import { createDisplayEngine } from "./display-engine";
 import { smallWorkbook, type TypedCells } from "./testing/small-workbook";
-import { createWorkbookEngine } from "./workbook-engine";
+import { createWorksheetEngine } from "./worksheet-engine";
 
 type Place = { sheet: string; address: string; formula: string };
 
@@ -31,7 +31,7 @@ function shuffled<Item>(items: readonly Item[]): Item[] {
 function calculatedInOrder(
   model: WorkbookModel,
   places: readonly Place[],
-  engine = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model),
+  engine = createWorksheetEngine(model, model.sheets[0]!.name),
 ) {
   const values = new Map(
     places.map(({ sheet, address, formula }) => [
@@ -85,15 +85,15 @@ test("a long chain can be entered through every member of the calculator", () =>
   for (let row = 2; row <= 2_000; row++) cells[`A${row}`] = `=A${row - 1}+1`;
   const { sheets } = smallWorkbook({ Sheet1: cells });
   const last = calculatedTree("A2000");
-  const ways: ((engine: WorkbookEngine) => unknown)[] = [
+  const ways: ((engine: WorksheetEngine) => unknown)[] = [
     (engine) => engine.getCellValue("A2000"),
     (engine) => engine.evalArg(last),
     (engine) => engine.referenceMatrix(last)[0]![0],
     (engine) => engine.referenceData(last).results[0]!.value,
     (engine) => engine.shownCells(last).items[0]!.value,
-    () => createDisplayEngine(sheets, "Sheet1").evaluate("=A1999+1", "A2000"),
+    () => createDisplayEngine({ sheets }, "Sheet1").evaluate("=A1999+1", "A2000"),
   ];
-  for (const enter of ways) expect(enter(createWorkbookEngine(sheets, "Sheet1"))).toBe(2_000);
+  for (const enter of ways) expect(enter(createWorksheetEngine({ sheets }, "Sheet1"))).toBe(2_000);
 });
 
 test("every cell of a cycle fails, however long it is", () => {
@@ -190,14 +190,14 @@ test("what formulas share costs the same in every order, and after any earlier c
       const model = smallWorkbook({ Sheet1: cells });
       const places = formulasOf(model);
       const forwards = expectSameInEveryOrder(model);
-      const earlier = createWorkbookEngine(model.sheets, "Sheet1", model);
+      const earlier = createWorksheetEngine(model, "Sheet1");
       earlier.evaluate(`=COUNTA(A1:A${rows},B1:B${rows})`, "Z1"); // a preview, which reads on
       calculatedInOrder(model, places.toReversed().slice(some % (places.length + 1)), earlier);
-      const after = createWorkbookEngine(model.sheets, "Sheet1", model, { after: earlier });
+      const after = createWorksheetEngine(model, "Sheet1", { after: earlier });
       expect(calculatedInOrder(model, places, after)).toEqual(forwards);
 
       const budget = new CalculationBudget({ work: forwards.work || 1 });
-      const enough = createWorkbookEngine(model.sheets, "Sheet1", model, { budget });
+      const enough = createWorksheetEngine(model, "Sheet1", { budget });
       expect(calculatedInOrder(model, shuffled(places), enough)).toEqual(forwards);
     }),
     { numRuns: 150 },
@@ -212,8 +212,8 @@ test("calculators that take turns don't pay again for what depends on the clock"
   }
   const model = smallWorkbook({ Sheet1: cells });
   const alone = calculatedInOrder(model, formulasOf(model));
-  const engine = createWorkbookEngine(model.sheets, "Sheet1", model);
-  const ofRules = createWorkbookEngine(model.sheets, "Sheet1", model, { after: engine });
+  const engine = createWorksheetEngine(model, "Sheet1");
+  const ofRules = createWorksheetEngine(model, "Sheet1", { after: engine });
   for (const place of formulasOf(model)) {
     calculatedInOrder(model, [place], engine);
     ofRules.evaluate("=MAX(A$1:A$20)", `validation:${place.address}`);

@@ -7,12 +7,12 @@ import { failWith } from "../formula/values/worksheet-errors";
 import { CalculationOrder } from "./calculation-order";
 import type { FinishedCells } from "./finished-cells";
 import type { CalculatedWorkbook, SharedCalculation } from "./sheet-engine";
-import { ZezavavEngine } from "./zezavav-engine";
+import { CalculatedSheet } from "./calculated-sheet";
 
 export class Calculator implements SharedCalculation {
   readonly order: CalculationOrder;
   readonly tables: TableResolver;
-  readonly #engines = new Map<string, ZezavavEngine>(); // by each spelling that was asked for
+  readonly #engines = new Map<string, CalculatedSheet>(); // by each spelling that was asked for
 
   constructor(
     readonly workbook: CalculatedWorkbook,
@@ -24,17 +24,17 @@ export class Calculator implements SharedCalculation {
   }
 
   /** The engine of a worksheet, built when it is first needed. */
-  engine(name: string): ZezavavEngine {
+  engine(name: string): CalculatedSheet {
     return this.#engines.get(name) ?? this.#findEngine(name);
   }
 
-  #findEngine(name: string): ZezavavEngine {
+  #findEngine(name: string): CalculatedSheet {
     const key = nameKey(name);
     let engine = this.#engines.get(key);
     if (!engine) {
       const sheet = this.workbook.sheets.find((sheet) => nameKey(sheet.name) === key);
       if (!sheet) return failWith("#REF!");
-      engine = new ZezavavEngine(this, sheet);
+      engine = new CalculatedSheet(this, sheet);
       this.#engines.set(key, engine);
     }
     this.#engines.set(name, engine);

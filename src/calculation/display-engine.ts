@@ -2,26 +2,25 @@
 // budget is spent, and a workbook that is opened read-only shows its stored values
 // and calculates nothing. While it opens, nobody knows yet which of them it will be.
 
-import type { CalculatorOptions, CreateWorkbookEngine, WorkbookEngine } from "../formula/types";
+import type { CalculatedModel, CalculatorOptions, WorksheetEngine } from "../formula/types";
 import type { WorksheetCell } from "../workbook/model/workbook-model";
-import { createWorkbookEngine } from "./workbook-engine";
+import { createWorksheetEngine } from "./worksheet-engine";
 
 type DisplayOptions = CalculatorOptions & { editable?: boolean; isOpening?: boolean };
 
 export function createDisplayEngine(
-  sheets: Parameters<CreateWorkbookEngine>[0],
-  currentName: string,
-  options?: Parameters<CreateWorkbookEngine>[2],
+  workbook: CalculatedModel,
+  name: string,
   { editable = true, isOpening = false, ...calculator }: DisplayOptions = {},
-): WorkbookEngine {
-  const engine = createWorkbookEngine(sheets, currentName, options, calculator);
-  const cells = sheets.find(({ name }) => name === currentName)?.cells;
-  const evaluate: WorkbookEngine["evaluate"] = editable
+): WorksheetEngine {
+  const engine = createWorksheetEngine(workbook, name, calculator);
+  const cells = workbook.sheets.find((sheet) => sheet.name === name)?.cells;
+  const evaluate: WorksheetEngine["evaluate"] = editable
     ? (formula, id) => engine.evaluateForDisplay(formula, id)
     : (formula, id) =>
         storedResult(cells?.[id]) ??
         (isOpening ? engine.evaluateForDisplay(formula, id) : "Calculation unavailable");
-  return Object.create(engine, { evaluate: { value: evaluate } }) as WorkbookEngine;
+  return Object.create(engine, { evaluate: { value: evaluate } }) as WorksheetEngine;
 }
 
 /** Programs that don't calculate leave the result out, which reads as an empty number. */

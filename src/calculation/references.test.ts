@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
 import { areaText } from "../formula/cell-area";
 import { calculatedTree } from "../formula/formula-tree";
-import type { ReferenceLocation, WorkbookEngine } from "../formula/types";
+import type { ReferenceLocation, WorksheetEngine } from "../formula/types";
 import { smallWorkbook } from "./testing/small-workbook";
-import { createWorkbookEngine } from "./workbook-engine";
+import { createWorksheetEngine } from "./worksheet-engine";
 
-function engine(): WorkbookEngine {
+function engine(): WorksheetEngine {
   const model = smallWorkbook(
     {
       Sheet1: {
@@ -47,7 +47,7 @@ function engine(): WorkbookEngine {
     ref: "D1:E4",
     columns: [{ column: 3, operator: "equal", values: ["North"] }],
   };
-  return createWorkbookEngine(model.sheets, "Sheet1", model);
+  return createWorksheetEngine(model, "Sheet1");
 }
 
 function shown({ sheet, start, end }: ReferenceLocation): string {

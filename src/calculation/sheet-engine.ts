@@ -7,7 +7,7 @@ import type {
   OperandResult,
   ReferenceLocation,
   ScalarValue,
-  WorkbookEngine,
+  WorksheetEngine,
 } from "../formula/types";
 import type { WorksheetModel } from "../workbook/model/workbook-model";
 import type { WorkbookName } from "../workbook/model/workbook-name";
@@ -32,7 +32,7 @@ export type SharedCalculation = {
 };
 
 /** The engine of a worksheet, as the rest of the calculator sees it. */
-export type SheetEngine = WorkbookEngine &
+export type SheetEngine = WorksheetEngine &
   FormulaSheet & {
     readonly calculator: SharedCalculation;
     /** Whether the formula of a defined name is being calculated, which belongs to no worksheet. */

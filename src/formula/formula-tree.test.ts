@@ -1,7 +1,7 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import { formulaExpressionText } from "./formula-text";
-import { xlsbFormulaAst } from "../functions/formula-policy";
+import { checkedTree } from "../functions/formula-policy";
 import { calculatedTree } from "./formula-tree";
 import type { BinaryOperator, ErrorLiteral, FormulaAstNode } from "./types";
 
@@ -38,21 +38,21 @@ test.each([
   ['="a""b"', '"a""b"'],
   ["=1\u00a0+ 2", "(1+2)"],
 ])("%s is read as %s", (formula, text) => {
-  expect(formulaExpressionText(xlsbFormulaAst(formula))).toBe(text);
+  expect(formulaExpressionText(checkedTree(formula))).toBe(text);
 });
 
 test("nodes hold exactly what was written", () => {
   const first = { row: 0, col: 0, lockColumn: true, lockRow: false };
   const last = { row: 1, col: 1, lockColumn: false, lockRow: true };
-  expect(xlsbFormulaAst("=$A1")).toStrictEqual({ kind: "cell", point: first });
-  expect(xlsbFormulaAst("=!$A1:!B$2")).toStrictEqual({
+  expect(checkedTree("=$A1")).toStrictEqual({ kind: "cell", point: first });
+  expect(checkedTree("=!$A1:!B$2")).toStrictEqual({
     kind: "range",
     sheet: "",
     first,
     last,
     lastWorksheetRelative: true,
   });
-  expect(xlsbFormulaAst("=TRUE()")).toStrictEqual({ kind: "call", name: "TRUE", args: [] });
+  expect(checkedTree("=TRUE()")).toStrictEqual({ kind: "call", name: "TRUE", args: [] });
 });
 
 test.each([
@@ -71,35 +71,35 @@ test.each([
   ["=A1%:B1", 4],
   ["=''!A1", 1],
 ])("%s can't be read at character %d", (formula, character) => {
-  expect(() => xlsbFormulaAst(formula)).toThrow(
+  expect(() => checkedTree(formula)).toThrow(
     `Unsupported formula syntax at character ${character}. The original file is unchanged.`,
   );
 });
 
 test.each(["=A1:!B2", "=!Total", "=1e999"])("%s can't be read", (formula) => {
-  expect(() => xlsbFormulaAst(formula)).toThrow("Unsupported formula syntax");
+  expect(() => checkedTree(formula)).toThrow("Unsupported formula syntax");
 });
 
 test("nesting, arguments and printing have limits", () => {
   const nested = (count: number) => `=${"(".repeat(count)}1${")".repeat(count)}`;
-  expect(xlsbFormulaAst(nested(127)).kind).toBe("group");
-  expect(() => xlsbFormulaAst(nested(128))).toThrow("Formula nesting exceeds 128 levels.");
-  expect(xlsbFormulaAst(`=${"-".repeat(127)}1`).kind).toBe("unary");
-  expect(() => xlsbFormulaAst(`=${"-".repeat(128)}1`)).toThrow("nesting exceeds 128 levels.");
+  expect(checkedTree(nested(127)).kind).toBe("group");
+  expect(() => checkedTree(nested(128))).toThrow("Formula nesting exceeds 128 levels.");
+  expect(checkedTree(`=${"-".repeat(127)}1`).kind).toBe("unary");
+  expect(() => checkedTree(`=${"-".repeat(128)}1`)).toThrow("nesting exceeds 128 levels.");
 
   const call = (args: number) => `=CONCAT(${Array(args).fill("1").join(",")})`;
-  expect(xlsbFormulaAst(call(255))).toMatchObject({ args: { length: 255 } });
-  expect(() => xlsbFormulaAst(call(256))).toThrow("Use up to 255 function arguments.");
+  expect(checkedTree(call(255))).toMatchObject({ args: { length: 255 } });
+  expect(() => checkedTree(call(256))).toThrow("Use up to 255 function arguments.");
 
-  const chain = (operators: number) => xlsbFormulaAst(`=1${"+1".repeat(operators)}`);
+  const chain = (operators: number) => checkedTree(`=1${"+1".repeat(operators)}`);
   expect(formulaExpressionText(chain(256))).toHaveLength(257 + 3 * 256);
   expect(() => formulaExpressionText(chain(257))).toThrow("#NUM!");
 });
 
 test("a formula is calculated whether or not the policy accepts it, but for its nesting", () => {
-  expect(() => xlsbFormulaAst("=RAND()")).toThrow("Unsupported formula function: RAND");
+  expect(() => checkedTree("=RAND()")).toThrow("Unsupported formula function: RAND");
   expect(calculatedTree("=RAND()")).toMatchObject({ kind: "call", name: "RAND" });
-  expect(() => xlsbFormulaAst("=RAND()")).toThrow("Unsupported formula function: RAND");
+  expect(() => checkedTree("=RAND()")).toThrow("Unsupported formula function: RAND");
   expect(calculatedTree('="a\tb\n"')).toEqual({ kind: "string", value: "a\tb\n" });
   expect(() => calculatedTree("=")).toThrow("#ERROR!");
   expect(() => calculatedTree(`=${"(".repeat(128)}1${")".repeat(128)}`)).toThrow("#ERROR!");
@@ -213,7 +213,7 @@ function withoutGroups(node: FormulaAstNode): FormulaAstNode {
 test("printed trees parse back to equal ones", () => {
   fc.assert(
     fc.property(tree, (original) => {
-      const again = xlsbFormulaAst(formulaExpressionText(original));
+      const again = checkedTree(formulaExpressionText(original));
       expect(withoutGroups(again)).toEqual(withoutGroups(original));
     }),
     { numRuns: 500 },

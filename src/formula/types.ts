@@ -185,9 +185,9 @@ export type EvaluationResult = {
  * The calculator of a workbook, seen from one of its worksheets. It holds for one
  * state of the model: a changed model needs a new one. Formulas begin with "=".
  */
-export type WorkbookEngine = FunctionEngine & {
+export type WorksheetEngine = FunctionEngine & {
   /** The worksheet of that name, in any letter case; an unknown one fails with "#REF!". */
-  forSheet(name: string): WorkbookEngine;
+  forSheet(name: string): WorksheetEngine;
 
   /**
    * The value of a cell's formula, or its error text. Fails only when the budget is
@@ -205,6 +205,13 @@ export type WorkbookEngine = FunctionEngine & {
   referenceMatrix(reference: FormulaAstNode, origin?: string): ScalarValue[][];
 };
 
+/** What formulas see of a workbook. */
+export type CalculatedModel = {
+  readonly sheets: readonly WorksheetModel[];
+  readonly date1904?: boolean;
+  readonly namedRanges?: readonly WorkbookName[];
+};
+
 export type CalculatorOptions = {
   budget?: CalculationBudget;
   /**
@@ -212,13 +219,5 @@ export type CalculatorOptions = {
    * a fresh budget, or of an earlier one. The caller vouches that nothing which a
    * formula reads is different. A finished cell costs what it would cost anew.
    */
-  after?: WorkbookEngine;
+  after?: WorksheetEngine;
 };
-
-/** Builds the calculator of a workbook, seen from the worksheet `currentName`. */
-export type CreateWorkbookEngine = (
-  sheets: readonly WorksheetModel[],
-  currentName: string,
-  options?: { date1904?: boolean; namedRanges?: readonly WorkbookName[] },
-  calculator?: CalculatorOptions,
-) => WorkbookEngine;

@@ -15,7 +15,7 @@ export const longestFormula = 8_192; // UTF-16 code units without "="
 let latest: { formula: string; tree: FormulaAstNode } | undefined;
 
 /** Parses a formula, with or without "=", that the policy accepts. Throws a sentence for any other. */
-export function xlsbFormulaAst(formula: string): FormulaAstNode {
+export function checkedTree(formula: string): FormulaAstNode {
   if (latest?.formula !== formula)
     latest = { formula, tree: writtenTree(safeZezavavFormula(formula)) };
   return latest.tree;

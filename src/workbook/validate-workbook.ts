@@ -9,7 +9,7 @@ import { allAtOnce, type Steps } from "../core/model/steps";
 import { dataRange } from "../formula/cell-address";
 import { safeZezavavFormula } from "../functions/formula-policy";
 import { nameKey } from "../formula/identifiers";
-import type { WorkbookEngine } from "../formula/types";
+import type { WorksheetEngine } from "../formula/types";
 import { validateAnalysis } from "./analysis/validate-analysis";
 import { checkMerges } from "./gate/check-merges";
 import { addCounts, type CellCounts, countCells, fitsWorkbook, noCells } from "./gate/count-cells";
@@ -48,9 +48,9 @@ export function validateWorkbook(
 export type ValidWorkbookOptions = {
   checked?: CheckedCells;
   /** A calculator that has been through all formulas of this very model. */
-  calculated?: WorkbookEngine | undefined;
+  calculated?: WorksheetEngine | undefined;
   /** One that has been through those of a model in which they give the same. */
-  after?: WorkbookEngine | undefined;
+  after?: WorksheetEngine | undefined;
 };
 
 /**
@@ -60,7 +60,7 @@ export type ValidWorkbookOptions = {
 export function calculateValidWorkbook(
   model: WorkbookModel,
   options?: ValidWorkbookOptions,
-): WorkbookEngine | undefined {
+): WorksheetEngine | undefined {
   return allAtOnce(validationSteps(model, options));
 }
 
@@ -68,7 +68,7 @@ export function calculateValidWorkbook(
 export function* validationSteps(
   model: WorkbookModel,
   options: ValidWorkbookOptions = {},
-): Steps<WorkbookEngine | undefined> {
+): Steps<WorksheetEngine | undefined> {
   return yield* formulaSteps(model, yield* recordSteps(model, options), options);
 }
 
@@ -95,7 +95,7 @@ export function* formulaSteps(
   model: WorkbookModel,
   formulas: number,
   { calculated, after }: ValidWorkbookOptions = {},
-): Steps<WorkbookEngine | undefined> {
+): Steps<WorksheetEngine | undefined> {
   if (calculated || formulas === 0) return calculated;
   return yield* calculationSteps(model, after);
 }

@@ -2,7 +2,7 @@
 
 import { assertWorkbookCalculation } from "../../src/calculation/assert-calculation";
 import { smallWorkbook, type TypedCells } from "../../src/calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../src/calculation/workbook-engine";
+import { createWorksheetEngine } from "../../src/calculation/worksheet-engine";
 import type { WorkbookModel } from "../../src/workbook/model/workbook-model";
 import { bestTime, printFigure, printTime } from "./lib/figures";
 
@@ -20,7 +20,7 @@ function balance(rows: number): WorkbookModel {
 /** Asks for the formulas in this order. */
 function calculate({ sheets }: WorkbookModel, addresses: readonly string[]): void {
   const { name, cells } = sheets[0]!;
-  const engine = createWorkbookEngine(sheets, name);
+  const engine = createWorksheetEngine({ sheets }, name);
   for (const address of addresses) engine.evaluate(cells[address]!.formula!, address);
 }
 
@@ -84,7 +84,7 @@ const times = hostile.map((piece) => {
   const { sheets } = smallWorkbook({ Sheet1: { B1: formula } });
   return {
     piece,
-    time: bestTime(() => createWorkbookEngine(sheets, "Sheet1").evaluate(formula, "B1")),
+    time: bestTime(() => createWorksheetEngine({ sheets }, "Sheet1").evaluate(formula, "B1")),
   };
 });
 for (const { piece, time } of times)
@@ -93,7 +93,7 @@ for (const { piece, time } of times)
 // Each level is printed and read again, with all that stands inside it.
 const nested = `=${"-SUM(".repeat(120)}${"1+".repeat(3_500)}1${")".repeat(120)}`;
 printTime("a long sum within 120 others", 1_000, () =>
-  createWorkbookEngine(rows.sheets, "Sheet1").evaluateForDisplay(nested, "A1"),
+  createWorksheetEngine(rows, "Sheet1").evaluateForDisplay(nested, "A1"),
 );
 
 function callFunctions(cells: number): () => void {
@@ -102,10 +102,7 @@ function callFunctions(cells: number): () => void {
   const model = smallWorkbook({ Sheet1: typed });
   return () => {
     for (let call = 1; call <= 1_000; call++)
-      createWorkbookEngine(model.sheets, "Sheet1", model).evaluate(
-        `=SUM('Sheet1'!A1,${call})`,
-        "B2",
-      );
+      createWorksheetEngine(model, "Sheet1").evaluate(`=SUM('Sheet1'!A1,${call})`, "B2");
   };
 }
 

@@ -2,7 +2,7 @@
 
 import { safeZezavavFormula } from "../../src/functions/formula-policy";
 import { formulaExpressionText } from "../../src/formula/formula-text";
-import { xlsbFormulaAst } from "../../src/functions/formula-policy";
+import { checkedTree } from "../../src/functions/formula-policy";
 import { namedFormula } from "../../src/functions/named-formula";
 import { translateNamedFormula } from "../../src/formula/names/named-references";
 import { writeOoxmlFormula } from "../../src/formula/rewriting/ooxml-formula";
@@ -16,7 +16,7 @@ const short = Array.from(
 );
 
 printTime("100,000 short formulas through policy and parser", 1_000, () => {
-  for (const formula of short) xlsbFormulaAst(formula);
+  for (const formula of short) checkedTree(formula);
 });
 printTime("the same moved to another cell", 1_000, () => {
   for (const formula of short) relativeFormula(formula, "A1", "B9");
@@ -27,7 +27,7 @@ printTime("the same written for a file", 1_000, () => {
 
 const operations: ((formula: string) => unknown)[] = [
   safeZezavavFormula,
-  (formula) => formulaExpressionText(xlsbFormulaAst(formula)),
+  (formula) => formulaExpressionText(checkedTree(formula)),
   (formula) => relativeFormula(formula, "A1", "B9"),
   (formula) => r1c1ToA1(a1ToR1c1(formula, 0, 0), 1, 1),
   (formula) => translateNamedFormula(formula, "B9"),

@@ -8,7 +8,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import path from "node:path";
 import { build } from "esbuild";
-import { createWorkbookEngine } from "../../src/calculation/workbook-engine";
+import { createWorksheetEngine } from "../../src/calculation/worksheet-engine";
 import { spreadsheetThread } from "../../src/conversions/workbooks/thread/convert-in-thread";
 import { spreadsheetImportFormats } from "../../src/core/store/contract";
 import type { FormulaValue } from "../../src/formula/types";
@@ -63,7 +63,7 @@ function workbooks(folder: string): string[] {
 }
 
 function printOtherResults(model: WorkbookModel, file: string) {
-  const engine = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
+  const engine = createWorksheetEngine(model, model.sheets[0]!.name);
   for (const { name, cells } of model.sheets) {
     const calculator = engine.forSheet(name);
     for (const [address, { formula, value }] of Object.entries(cells)) {

@@ -2,7 +2,7 @@
 // LibreOffice. They agree, except where the list at the end says why not.
 
 import { smallWorkbook } from "../../src/calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../src/calculation/workbook-engine";
+import { createWorksheetEngine } from "../../src/calculation/worksheet-engine";
 import type { FormulaValue } from "../../src/formula/types";
 import { isWorksheetErrorText } from "../../src/formula/values/worksheet-errors";
 import { each, formulas, formulaWorkbook } from "./lib/formula-workbook";
@@ -98,7 +98,7 @@ function compare(claim: string, texts: string[], date1904: boolean): void {
   const places = texts.map((text, row) => ({ address: `A${row + 1}`, formula: `=${text}` }));
   const model = formulaWorkbook(texts, date1904);
   const expected = recalculated(model).get("Formulas")!;
-  const engine = createWorkbookEngine(model.sheets, "Formulas", model);
+  const engine = createWorksheetEngine(model, "Formulas");
   let agreeing = 0;
   for (const { address, formula } of places) {
     const ours = engine.evaluate(formula, address);
@@ -145,7 +145,7 @@ function compareOddCalls(): void {
   const answers = [false, true].map((forEachCell) =>
     recalculated(model, { forEachCell }).get("Calls")!,
   );
-  const engine = createWorkbookEngine(model.sheets, "Calls", model);
+  const engine = createWorksheetEngine(model, "Calls");
   let different = 0;
   for (const [address, formula] of typed) {
     engine.calculationBudget.reset();

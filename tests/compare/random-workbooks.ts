@@ -5,7 +5,7 @@
 //
 // SERIES is the first seed and COUNT the number of workbooks.
 
-import { createWorkbookEngine } from "../../src/calculation/workbook-engine";
+import { createWorksheetEngine } from "../../src/calculation/worksheet-engine";
 import { loadCodePages } from "../../src/conversions/workbooks/grid-library/spreadsheet-library";
 import { readSpreadsheetFormat } from "../../src/conversions/workbooks/spreadsheet-formats";
 import type { FormulaValue } from "../../src/formula/types";
@@ -65,7 +65,7 @@ function openCopy(seed: string, file: Uint8Array, format: string) {
 
 /** The formulas that give here what LibreOffice didn't. Values that stand alone are its own. */
 function otherResults(seed: string, model: WorkbookModel): string[] {
-  const engine = createWorkbookEngine(model.sheets, "Data", model);
+  const engine = createWorksheetEngine(model, "Data");
   return Object.entries(model.sheets[0]!.cells).flatMap(([address, { formula }]) => {
     if (!formula) return [];
     const theirs = values.get(seed)?.get(address) ?? "";

@@ -1,7 +1,7 @@
 // Opens workbooks that XlsxWriter wrote and LibreOffice calculated: several worksheets,
 // names, a balance, newer functions, both date systems. Every formula gives what is stored.
 
-import { createWorkbookEngine } from "../../src/calculation/workbook-engine";
+import { createWorksheetEngine } from "../../src/calculation/worksheet-engine";
 import type { FormulaValue } from "../../src/formula/types";
 import { importWorkbook } from "../../src/workbook/files/import/import-workbook";
 import { convertedByLibreOffice, inPython } from "./lib/other-programs";
@@ -49,7 +49,7 @@ for (const from1904 of [false, true]) {
   let formulas = 0;
   let agreeing = 0;
   for (const { name, cells } of model.sheets) {
-    const engine = createWorkbookEngine(model.sheets, name, model);
+    const engine = createWorksheetEngine(model, name);
     for (const [address, { formula, value }] of Object.entries(cells)) {
       if (!formula) continue;
       formulas++;

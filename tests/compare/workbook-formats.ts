@@ -3,7 +3,7 @@
 // There, each formula gives what it gives in XLSX, but for those that LibreOffice reads
 // otherwise itself. Here, each cell of a file that LibreOffice wrote shows what it shows there.
 
-import { createWorkbookEngine } from "../../src/calculation/workbook-engine";
+import { createWorksheetEngine } from "../../src/calculation/worksheet-engine";
 import { loadCodePages } from "../../src/conversions/workbooks/grid-library/spreadsheet-library";
 import {
   readSpreadsheetFormat,
@@ -76,7 +76,7 @@ function anyError(values: Values): Values {
 }
 
 function resultsHere(model: WorkbookModel): Values {
-  const engine = createWorkbookEngine(model.sheets, "Formulas", model);
+  const engine = createWorksheetEngine(model, "Formulas");
   const { cells } = model.sheets.find(({ name }) => name === "Formulas")!;
   return new Map(
     Object.entries(cells).map(([address, { formula, value }]) => [

@@ -6,7 +6,7 @@ import type {
   WorksheetCell,
   WorksheetModel,
 } from "../../workbook/model/workbook-model";
-import { createWorkbookEngine } from "../workbook-engine";
+import { createWorksheetEngine } from "../worksheet-engine";
 
 /** A text that begins with "=" is a formula. A record is the cell as it is stored. */
 export type TypedCells = Record<string, string | number | boolean | WorksheetCell>;
@@ -38,5 +38,5 @@ export function calculated(
   rest: Partial<WorkbookModel> = {},
 ): FormulaValue {
   const model = smallWorkbook(sheets, rest);
-  return createWorkbookEngine(model.sheets, model.sheets[0]!.name, model).evaluate(formula, "Z99");
+  return createWorksheetEngine(model, model.sheets[0]!.name).evaluate(formula, "Z99");
 }

@@ -6,7 +6,7 @@ import { officeTemplateKind } from "../../core/office/template-kind";
 import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { readWorkbook } from "../../workbook/files/own/read-workbook";
 import { sampleWorkbook } from "../../workbook/testing/sample-workbook";
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 import { formatCellValue } from "../../workbook/formats/format-cell-value";
 import type { CellValue, WorkbookModel } from "../../workbook/model/workbook-model";
 import { readSpreadsheetFormat, writeSpreadsheetFormat } from "./spreadsheet-formats";
@@ -47,7 +47,7 @@ test.each(["ods", "xml"])("a workbook survives the way through %s", (format) => 
 
 /** Formulas are calculated anew. */
 function shownValues(model: WorkbookModel): string[] {
-  const engine = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
+  const engine = createWorksheetEngine(model, model.sheets[0]!.name);
   const options = { date1904: model.date1904 };
   return model.sheets.flatMap(({ name, cells }) =>
     Object.entries(cells)

@@ -9,7 +9,7 @@ import { createStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { spreadsheetImportFormats } from "../../core/store/contract";
-import type { WorkbookEngine } from "../../formula/types";
+import type { WorksheetEngine } from "../../formula/types";
 import { writeWorkbook } from "../../workbook/files/own/write-workbook";
 import type { WorkbookReadResult } from "../../workbook/model/read-result";
 import type { WorkbookModel, WorksheetModel } from "../../workbook/model/workbook-model";
@@ -219,7 +219,7 @@ function sheetWriter(format: SpreadsheetFormat, write: (sheet: GridSheet) => Uin
 type CheckedWriter = (
   model: WorkbookModel,
   sheet: WorksheetModel,
-  after: WorkbookEngine | undefined,
+  after: WorksheetEngine | undefined,
 ) => Uint8Array;
 
 function checked(write: CheckedWriter): Writer {

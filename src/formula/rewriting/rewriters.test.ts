@@ -4,7 +4,7 @@ import type { WorkbookModel } from "../../workbook/model/workbook-model";
 import { convertTableToRange } from "../../workbook/edits/tables/convert-table";
 import { normalizeFunctionPrefixes } from "../../functions/formula-policy";
 import { formulaExpressionText } from "../formula-text";
-import { xlsbFormulaAst } from "../../functions/formula-policy";
+import { checkedTree } from "../../functions/formula-policy";
 import { namedFormula } from "../../functions/named-formula";
 import { bindNamedFormulaWorksheet, translateNamedFormula } from "../names/named-references";
 import { writeOoxmlFormula } from "./ooxml-formula";
@@ -48,8 +48,8 @@ test.each(oddTexts)("every rewriter leaves %s unharmed", (formula) => {
 });
 
 test.each(oddTexts)("%s is parsed and printed without a loss", (formula) => {
-  const printed = formulaExpressionText(xlsbFormulaAst(formula));
-  expect(formulaExpressionText(xlsbFormulaAst(printed)).replace(/[()]/g, "")).toBe(
+  const printed = formulaExpressionText(checkedTree(formula));
+  expect(formulaExpressionText(checkedTree(printed)).replace(/[()]/g, "")).toBe(
     printed.replace(/[()]/g, ""),
   );
 });
@@ -64,7 +64,7 @@ test("random text is refused with a sentence or printed as something that parses
     fc.property(fc.array(piece, { minLength: 1, maxLength: 12 }), (pieces) => {
       const formula = `=${pieces.join("")}`;
       const operations: (() => unknown)[] = [
-        () => xlsbFormulaAst(formulaExpressionText(xlsbFormulaAst(formula))),
+        () => checkedTree(formulaExpressionText(checkedTree(formula))),
         () => namedFormula(formula, { allowRelative: true }),
         () => translateNamedFormula(formula, "C7"),
         () => relativeFormula(formula, "C7", "A1"),

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { smallWorkbook } from "../../calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 
 const ledger = {
   A1: 46321.28,
@@ -27,5 +27,5 @@ test.each([
   ["0.1+0.2", 0.1 + 0.2],
 ])("%s is %j", (formula, expected) => {
   const { sheets } = smallWorkbook({ Sheet1: ledger });
-  expect(createWorkbookEngine(sheets, "Sheet1").evaluate(`=${formula}`, "Z1")).toBe(expected);
+  expect(createWorksheetEngine({ sheets }, "Sheet1").evaluate(`=${formula}`, "Z1")).toBe(expected);
 });

@@ -1,15 +1,14 @@
 import { expect, test } from "vitest";
 import { smallWorkbook } from "../../calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 import { calculatedTree } from "../../formula/formula-tree";
 import type { Argument } from "../../formula/types";
 import { worksheetDateFunction } from "../dates/date-functions";
-import { worksheetOperandRows, worksheetScalarValue } from "./operands";
+import { worksheetOperandItems, worksheetScalarValue } from "./operands";
 
 const { sheets } = smallWorkbook({ Sheet1: { B1: 4, C1: 4, C2: "=NA()" } });
-const engine = createWorkbookEngine(sheets, "Sheet1", {
-  namedRanges: [{ name: "Five", sheet: "Sheet1", formula: "=5" }],
-});
+const namedRanges = [{ name: "Five", sheet: "Sheet1", formula: "=5" }];
+const engine = createWorksheetEngine({ sheets, namedRanges }, "Sheet1");
 
 function argument(text: string): Argument {
   const call = calculatedTree(`F(${text},)`);
@@ -18,7 +17,7 @@ function argument(text: string): Argument {
 
 /** "=" before what counts as read from cells, "_" for a blank cell. */
 function items(text: string) {
-  return worksheetOperandRows(engine, argument(text))
+  return worksheetOperandItems(engine, argument(text))
     .map((it) => (it.reference ? "=" : "") + (it.blank ? "_" : "") + (it.error ?? String(it.value)))
     .join(" ");
 }

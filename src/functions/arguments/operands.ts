@@ -65,7 +65,7 @@ export function argumentItems(engine: FunctionEngine, argument: Argument): Items
 }
 
 /** The same of an argument that takes several values. */
-export function worksheetOperandRows(engine: FunctionEngine, argument: Argument): Items {
+export function worksheetOperandItems(engine: FunctionEngine, argument: Argument): Items {
   return itemsOf(worksheetOperandList(engine, argument));
 }
 
@@ -127,7 +127,7 @@ function listOf(items: Items): CellList {
 /** The values of an argument that takes several. Fails with the first error among them. */
 export function listedValues(engine: FunctionEngine, argument: Argument): ScalarValue[] {
   if (argument.kind === "missing") return [""];
-  return worksheetOperandRows(engine, argument).map(({ error, value }) =>
+  return worksheetOperandItems(engine, argument).map(({ error, value }) =>
     error ? failWith(error) : value,
   );
 }

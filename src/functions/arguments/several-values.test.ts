@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { smallWorkbook } from "../../calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 
 const cells = {
   ...{ A1: "Ann", A2: "Bob", A3: "Dan" },
@@ -52,7 +52,7 @@ test.each([
     { name: "Codes", sheet: "Sheet1", ref: "B1:B3" },
   ];
   const model = smallWorkbook({ Sheet1: cells }, { namedRanges });
-  const engine = createWorkbookEngine(model.sheets, "Sheet1", model);
+  const engine = createWorksheetEngine(model, "Sheet1");
   for (const text of [formula, `IFERROR(${formula},0)`, `IF(ISERROR(${formula}),0,1)`]) {
     const { value, refusal } = engine.evaluateResult(`=${text}`, "Z9");
     expect([value, refusal?.reason]).toEqual(["#ERROR!", reason]);
@@ -71,5 +71,5 @@ test.each([
   ["COUNT(B3:A1)", 2],
 ])("%s is %j", (formula, expected) => {
   const { sheets } = smallWorkbook({ Sheet1: cells });
-  expect(createWorkbookEngine(sheets, "Sheet1").evaluate(`=${formula}`, "Z9")).toBe(expected);
+  expect(createWorksheetEngine({ sheets }, "Sheet1").evaluate(`=${formula}`, "Z9")).toBe(expected);
 });

@@ -4,7 +4,7 @@ import {
   smallWorkbook,
   type TypedCells,
 } from "../../calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 
 const cells = {
   ...{ A1: "a", A2: "B", A3: "c" },
@@ -81,7 +81,7 @@ test.each([
 });
 
 test("XLOOKUP charges for its list, and for the one result that it takes", () => {
-  const engine = createWorkbookEngine(smallWorkbook({ Sheet1: cells }).sheets, "Sheet1");
+  const engine = createWorksheetEngine(smallWorkbook({ Sheet1: cells }), "Sheet1");
   engine.evaluate('=XLOOKUP("b",A1:A3,B1:B3)', "Z1");
   // The expression 1, the call 4, the key 1, the list 1 and its cells 3, what is found 1 + 1.
   expect(engine.calculationBudget.work).toBe(1 + 4 + 1 + 4 + 2);

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { calculated, smallWorkbook } from "../../calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 
 // A1 is blank.
 const cells = { A2: "", A3: "TRUE", A4: 0, A5: "=NA()", A6: "=A7", A7: "=A6", A8: true };
@@ -92,7 +92,7 @@ test.each([
   ["IFERROR(1,2)", 1 + 3 + (1 + 1)],
 ])("%s costs %d", (formula, work) => {
   const { sheets } = smallWorkbook({ Sheet1: cells });
-  const engine = createWorkbookEngine(sheets, "Sheet1");
+  const engine = createWorksheetEngine({ sheets }, "Sheet1");
   engine.evaluate(`=${formula}`, "B1");
   expect(engine.calculationBudget.work).toBe(work);
 });

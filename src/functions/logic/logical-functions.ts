@@ -8,7 +8,7 @@ import { isLogicalText, logical } from "../arguments/logical";
 import {
   argumentItems,
   handedValue,
-  worksheetOperandRows,
+  worksheetOperandItems,
   worksheetScalarOperand,
   worksheetScalarValue,
 } from "../arguments/operands";
@@ -44,7 +44,7 @@ function isTrue(engine: FunctionEngine, argument: Argument): boolean {
 function logicals(caller: string, engine: FunctionEngine, ...args: Argument[]): boolean[] {
   const found: boolean[] = [];
   for (const argument of args) {
-    const items = testsAllForErrors(argument, caller) ? argumentItems : worksheetOperandRows;
+    const items = testsAllForErrors(argument, caller) ? argumentItems : worksheetOperandItems;
     for (const item of items(engine, argument)) {
       engine.calculationBudget.charge();
       if (!isPassedOver(item)) found.push(logical(item));

@@ -4,7 +4,7 @@ import {
   smallWorkbook,
   type TypedCells,
 } from "../../calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 
 const numbers = {
   ...{ A1: 1, A2: 2, A3: 3 },
@@ -89,7 +89,7 @@ test.each([
   // The expression 1, the call 4, three arguments 3, three cells 3, and the one that is found.
   ["=MATCH(3,A1:A3,0)", 12],
 ])("%s costs %d", (formula, work) => {
-  const engine = createWorkbookEngine(smallWorkbook({ Sheet1: numbers }).sheets, "Sheet1");
+  const engine = createWorksheetEngine(smallWorkbook({ Sheet1: numbers }), "Sheet1");
   engine.evaluate(formula, "Z1");
   expect(engine.calculationBudget.work).toBe(work);
 });
@@ -109,7 +109,7 @@ test("a project plan looks up the ends of other tasks in its own column", () => 
     cells[`K${row}`] = row === 4 ? 5 : "=INDEX(K$4:K$12,ROW()-4)+5";
   }
   const { sheets } = smallWorkbook({ Sheet1: cells });
-  const engine = createWorkbookEngine(sheets, "Sheet1");
+  const engine = createWorksheetEngine({ sheets }, "Sheet1");
   const column = (letter: string) =>
     after.map((_, task) => engine.getCellValue(`${letter}${task + 4}`));
   const ends = [100, 102, 103, 106, 104, 110, 110, 118, 115];

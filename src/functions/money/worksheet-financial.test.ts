@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { calculated, smallWorkbook } from "../../calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 import type { FormulaValue } from "../../formula/types";
 import { amount, referenceLoans } from "./testing/loans";
 
@@ -106,7 +106,7 @@ test.each(referenceLoans)("a loan of $periods months at $rate", (loan) => {
 
 test("charges for every amount and step", () => {
   const { sheets } = smallWorkbook({ Sheet1: { A1: -100, A2: 110 } });
-  const engine = createWorkbookEngine(sheets, "Sheet1");
+  const engine = createWorksheetEngine({ sheets }, "Sheet1");
   expect(engine.evaluate("=IRR(A1:A2)", "B1")).toBeCloseTo(0.1, 10);
   // The expression 1, the call 2, the argument 1, its cells 2, their
   // amounts 2, and 1 + 2 for the only step: the guess of 10 % is right.

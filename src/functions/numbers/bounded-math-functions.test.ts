@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { calculated, smallWorkbook } from "../../calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 
 const cells = {
   A1: "x".repeat(32_767),
@@ -93,7 +93,7 @@ test.each([
   ["CUMIPMT(0.01,24,1000,1,12,0)", 6 * 2 + 12 * 8],
 ])("%s costs %d beside its call", (formula, work) => {
   const { sheets } = smallWorkbook({ Sheet1: {} });
-  const engine = createWorkbookEngine(sheets, "Sheet1");
+  const engine = createWorksheetEngine({ sheets }, "Sheet1");
   engine.evaluate(`=${formula}`, "B1");
   const call = 2 + formula.split(",").length;
   expect(engine.calculationBudget.work).toBe(call + work);

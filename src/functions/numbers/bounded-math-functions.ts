@@ -10,7 +10,7 @@ import {
 } from "../../formula/values/worksheet-values";
 import {
   worksheetNumberArgument,
-  worksheetOperandRows,
+  worksheetOperandItems,
   worksheetScalarValue,
 } from "../arguments/operands";
 import { type ArgumentCount, functionFamily } from "../function-family";
@@ -65,7 +65,7 @@ function combined(
   let result = initial;
   let taken = 0;
   for (const argument of args)
-    for (const item of worksheetOperandRows(engine, argument)) {
+    for (const item of worksheetOperandItems(engine, argument)) {
       engine.calculationBudget.charge();
       if (item.error) failWith(item.error);
       if (item.blank) continue;

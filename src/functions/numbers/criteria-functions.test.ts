@@ -4,7 +4,7 @@ import {
   smallWorkbook,
   type TypedCells,
 } from "../../calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 
 /** A number, its text, an empty text, a blank cell and an error. */
 const mixed = { A1: 5, A2: "5", A3: '=""', A5: "=NA()", B1: 0, B2: "0" };
@@ -89,7 +89,10 @@ test.each([
   const { sheets } = smallWorkbook({ Sheet1: written });
   const [cells, ...criterion] = args.split(",");
   const formula = `=COUNTIF(${cells},"${criterion.join()}")`;
-  const { value, refusal } = createWorkbookEngine(sheets, "Sheet1").evaluateResult(formula, "Z1");
+  const { value, refusal } = createWorksheetEngine({ sheets }, "Sheet1").evaluateResult(
+    formula,
+    "Z1",
+  );
   expect(refusal?.reason ?? value).toBe(expected);
 });
 
@@ -126,7 +129,7 @@ test.each([
 
 test("only the cells that an index finds are tested and charged", () => {
   const { sheets } = smallWorkbook({ Sheet1: sales });
-  const engine = createWorkbookEngine(sheets, "Sheet1");
+  const engine = createWorksheetEngine({ sheets }, "Sheet1");
   engine.evaluate('=COUNTIFS(A1:A4,">0",B1:B4,"z")', "F1");
   // The expression 1, the call 5, two areas of 4 cells, two criteria 1 + 1 each; of the cells
   // that hold a "z", the number beside it is tested.
@@ -155,7 +158,7 @@ test("a condition finds in a long list what it finds in each of its cells", () =
     cells[`B${row}`] = row;
   }
   const { sheets } = smallWorkbook({ Sheet1: cells });
-  const engine = createWorkbookEngine(sheets, "Sheet1");
+  const engine = createWorksheetEngine({ sheets }, "Sheet1");
   const conditions = ["pear", "pear*", "*E*", "?*r", "<>pear", ">0", "<=3", ">1%", "<b", "", "4"];
   for (const [area, first, last] of [
     ["A$1:A$150", 1, 150],
@@ -183,7 +186,7 @@ test("cells that ask the same area one after the other get what the first one ge
   const kinds = [5, "5", "Five", true, "=2+3", "=1/0", ""];
   const cells = Array.from({ length: 140 }, (_, row) => [`A${row + 1}`, kinds[row % 7]!]);
   const { sheets } = smallWorkbook({ Sheet1: { ...Object.fromEntries(cells), B1: "five" } });
-  const engine = createWorkbookEngine(sheets, "Sheet1");
+  const engine = createWorksheetEngine({ sheets }, "Sheet1");
   const counts = (formula: string) =>
     ["C1", "C2", "C3", "C4"].map((cell) => engine.evaluate(formula, cell));
   expect(counts("=COUNTIF($A$1:$A$140,5)")).toEqual([60, 60, 60, 60]);

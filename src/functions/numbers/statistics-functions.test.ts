@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { calculated, smallWorkbook } from "../../calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 
 const cells = {
   ...{ A1: 1, A2: 2, A3: 3, A4: 4 },
@@ -80,7 +80,7 @@ test.each([
   ["=SUMPRODUCT(A1:A4,B1:B4)", 1 + 3 + 8],
   ["=CORREL(A1:A4,D1:D4)", 1 + 3 + 8],
 ])("%s costs %d", (formula, work) => {
-  const engine = createWorkbookEngine(smallWorkbook({ Sheet1: cells }).sheets, "Sheet1");
+  const engine = createWorksheetEngine(smallWorkbook({ Sheet1: cells }), "Sheet1");
   engine.evaluate(formula, "Z1");
   expect(engine.calculationBudget.work).toBe(work);
 });

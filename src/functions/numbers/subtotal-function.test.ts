@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { smallWorkbook, type TypedCells } from "../../calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 
 const cells: TypedCells = {
   A1: 1,
@@ -28,7 +28,7 @@ function engineOf(cells: TypedCells) {
     ref: "E1:E4",
     columns: [{ column: 4, operator: "equal", values: ["shown"] }],
   };
-  return createWorkbookEngine(sheets, "Sheet1");
+  return createWorksheetEngine({ sheets }, "Sheet1");
 }
 
 test.each([

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { calculated, smallWorkbook } from "../../calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 
 test.each([
   ['TRIM("  a   b  ")', "a b"],
@@ -79,7 +79,7 @@ test.each([
   ['FIND("b","abc")', 0],
 ])("%s costs %d for its positions", (formula, work) => {
   const { sheets } = smallWorkbook({ Sheet1: {} });
-  const engine = createWorkbookEngine(sheets, "Sheet1");
+  const engine = createWorksheetEngine({ sheets }, "Sheet1");
   engine.evaluate(`=${formula}`, "A1");
   const forExpressions = 3; // the formula and its two arguments
   const forCall = 3;

@@ -1,6 +1,6 @@
 // The cells of a worksheet as they are printed: calculated, written out and with their looks.
 
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 import { CalculationBudget } from "../../formula/calculation-budget";
 import { formatCellValue, numberIn } from "../../workbook/formats/format-cell-value";
 import { isGeneral } from "../../workbook/formats/number-format";
@@ -31,8 +31,8 @@ export class SheetCells {
   constructor(model: WorkbookModel, sheet: WorksheetModel) {
     this.#model = model;
     this.#sheet = sheet;
-    this.#engine = createWorkbookEngine(model.sheets, sheet.name, model);
-    this.#rules = createWorkbookEngine(model.sheets, sheet.name, model, {
+    this.#engine = createWorksheetEngine(model, sheet.name);
+    this.#rules = createWorksheetEngine(model, sheet.name, {
       budget: this.#ruleBudget,
       after: this.#engine,
     });

@@ -1,7 +1,7 @@
 import { mkdirSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import type { DocumentModel } from "../../core/model/document-model";
 import { DocumentStore } from "../../core/store/document-store";
@@ -16,7 +16,7 @@ import { TemplateLibrary } from "./template-library";
 const note: DocumentModel = { kind: "text", text: "Bring tea." };
 
 function engineOf(model: WorkbookModel) {
-  return createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
+  return createWorksheetEngine(model, model.sheets[0]!.name);
 }
 
 function library(prepare?: (folder: string) => void) {

@@ -2,11 +2,11 @@
 // all see their cells through this. A read is bounded: by the size of the range, and
 // by the budget of one calculation.
 
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 import { isCalculationLimit } from "../../formula/calculation-budget";
 import { type CellRectangle, cellName, dataRange } from "../../formula/cell-address";
 import { areaText, rangeCells, rangeSize } from "../../formula/cell-area";
-import type { FormulaValue, WorkbookEngine } from "../../formula/types";
+import type { FormulaValue, WorksheetEngine } from "../../formula/types";
 import { isWorksheetErrorText } from "../../formula/values/worksheet-errors";
 import type { WorkbookModel, WorksheetModel } from "../model/workbook-model";
 
@@ -33,17 +33,17 @@ export function rangeHeadings(model: WorkbookModel, sheetIndex: number, ref: str
  */
 export class RangeReader {
   readonly #model: WorkbookModel;
-  #calculator: WorkbookEngine | undefined;
+  #calculator: WorksheetEngine | undefined;
   #results = new Map<WorksheetModel, FormulaResults>();
 
   /** `calculator` may be one that has calculated this very model. */
-  constructor(model: WorkbookModel, calculator?: WorkbookEngine) {
+  constructor(model: WorkbookModel, calculator?: WorksheetEngine) {
     this.#model = model;
     this.#calculator = calculator;
   }
 
   /** Holds all results so far, for calculations that go on from here. */
-  get calculator(): WorkbookEngine | undefined {
+  get calculator(): WorksheetEngine | undefined {
     return this.#calculator;
   }
 
@@ -58,14 +58,13 @@ export class RangeReader {
     } catch (failure) {
       if (!isCalculationLimit(failure)) throw failure;
     }
-    const { sheets } = this.#model;
     const after = this.#calculator;
-    this.#calculator = createWorkbookEngine(sheets, sheet.name, this.#model, { after });
+    this.#calculator = createWorksheetEngine(this.#model, sheet.name, { after });
     this.#results.clear();
     return this.#rows(this.#calculator, sheet, range);
   }
 
-  #rows(calculator: WorkbookEngine, sheet: WorksheetModel, { start, end }: CellRectangle) {
+  #rows(calculator: WorksheetEngine, sheet: WorksheetModel, { start, end }: CellRectangle) {
     const engine = calculator.forSheet(sheet.name);
     const results: FormulaResults = this.#results.get(sheet) ?? new Map();
     this.#results.set(sheet, results);
@@ -95,7 +94,7 @@ export function readableRange(ref: unknown): CellRectangle {
   return range;
 }
 
-function valueOrError(engine: WorkbookEngine, address: string): FormulaValue {
+function valueOrError(engine: WorksheetEngine, address: string): FormulaValue {
   try {
     return engine.getCellValue(address);
   } catch (failure) {

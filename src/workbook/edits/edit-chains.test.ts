@@ -4,7 +4,7 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import { smallWorkbook } from "../../calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 import type { WorkbookModel } from "../model/workbook-model";
 import { frozen } from "../testing/frozen";
 import { sampleWorkbook } from "../testing/sample-workbook";
@@ -193,7 +193,7 @@ const texts = [
 ];
 
 function results({ sheets, namedRanges }: WorkbookModel): unknown[] {
-  const engine = createWorkbookEngine(sheets, sheets[0].name, { namedRanges });
+  const engine = createWorksheetEngine({ sheets, namedRanges }, sheets[0].name);
   return sheets.flatMap(({ name, cells }) =>
     Object.entries(cells)
       .filter(([, { formula }]) => formula)

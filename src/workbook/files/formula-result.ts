@@ -1,7 +1,7 @@
 // The values that files hold beside formulas: not every program calculates before it
 // shows a workbook.
 
-import type { WorkbookEngine } from "../../formula/types";
+import type { WorksheetEngine } from "../../formula/types";
 import { isWorksheetError, knownError } from "../../formula/values/worksheet-error-codes";
 import { valueText } from "../analysis/value-text";
 import { elementText, flag } from "./own/worksheet-markup";
@@ -17,7 +17,7 @@ export type ResultRoom = { roomForResults: number };
 export const mostResultText = 2 * 1024 * 1024;
 
 export function formulaResult(
-  engine: WorkbookEngine,
+  engine: WorksheetEngine,
   formula: string,
   address: string,
   room: ResultRoom,

@@ -2,7 +2,7 @@
 // digits, and each adds in its own order: where large numbers cancel each other out, one has
 // 0 left and the other 0.00000000003.
 
-import { xlsbFormulaAst } from "../../functions/formula-policy";
+import { checkedTree } from "../../functions/formula-policy";
 import { type CellRectangle, dataRange, rectangleBetween } from "../../formula/cell-address";
 import { addresses } from "../../formula/cell-area";
 import type { FormulaAstNode } from "../../formula/types";
@@ -50,7 +50,7 @@ function* addedNumbers({ model, sheet, address }: Place): Generator<number> {
 
 function formulaTree(formula: string): FormulaAstNode {
   try {
-    return xlsbFormulaAst(formula);
+    return checkedTree(formula);
   } catch {
     return { kind: "missing" };
   }

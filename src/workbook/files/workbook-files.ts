@@ -6,7 +6,7 @@ import { allAtOnce, type Steps } from "../../core/model/steps";
 import { workbookStatePart } from "../../core/office/state-part";
 import { readAside } from "../../core/office/zip/read-archive";
 import type { KindFormat } from "../../core/store/contract";
-import type { WorkbookEngine } from "../../formula/types";
+import type { WorksheetEngine } from "../../formula/types";
 import { checkLooks } from "../gate/count-looks";
 import { blankWorkbook, type WorkbookModel } from "../model/workbook-model";
 import { CheckedCells, formulaSteps, recordSteps } from "../validate-workbook";
@@ -19,7 +19,7 @@ import { packWithState } from "./workbook-state";
 
 /** Models never change in place, so no cell has to be checked or calculated twice. */
 const checked = new CheckedCells();
-const calculators = new WeakMap<WorkbookModel, WorkbookEngine>();
+const calculators = new WeakMap<WorkbookModel, WorksheetEngine>();
 /** The one that was calculated last. */
 let latest: WeakRef<WorkbookModel> | undefined;
 
@@ -36,7 +36,7 @@ function* checkingSteps(model: WorkbookModel): Steps<WorkbookModel> {
 }
 
 /** Knows the results already, where the latest edit changed none. */
-function calculatorBefore(model: WorkbookModel): WorkbookEngine | undefined {
+function calculatorBefore(model: WorkbookModel): WorksheetEngine | undefined {
   const before = latest?.deref();
   return before && calculatesAlike(before, model) ? calculators.get(before) : undefined;
 }

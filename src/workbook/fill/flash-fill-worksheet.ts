@@ -1,7 +1,7 @@
 // Flash Fill: the cells that somebody typed into a column are examples of how its texts
 // are put together from the columns beside it, and the blank ones are filled likewise.
 
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 import { lastGridColumn, lastGridRow } from "../../core/model/cell-address";
 import { type CellRectangle, cellName, dataRange, getColName } from "../../formula/cell-address";
 import { areaText } from "../../formula/cell-area";
@@ -221,7 +221,7 @@ function cellReader(
   sheet: WorksheetModel,
   budget: FlashFillBudget,
 ): CellText {
-  const engine = createWorkbookEngine(model.sheets, sheet.name, model);
+  const engine = createWorksheetEngine(model, sheet.name);
   const date1904 = model.date1904 === true;
 
   function shownText(address: string): string {

@@ -2,7 +2,7 @@
 // the 15 digits that worksheets keep.
 
 import { isBlankCell } from "../../calculation/cell-content";
-import type { WorkbookEngine } from "../../formula/types";
+import type { WorksheetEngine } from "../../formula/types";
 import type { WorksheetCell } from "../model/workbook-model";
 
 /** A number at its place in a row or column. */
@@ -25,7 +25,7 @@ export function seedNumber(cell: WorksheetCell | undefined): number | undefined 
 export function calculatedSeed(
   cell: WorksheetCell | undefined,
   address: string,
-  engine: WorkbookEngine,
+  engine: WorksheetEngine,
   refusal: string,
 ): number | undefined {
   const result = cell?.formula ? engine.evaluateResult(cell.formula, address) : undefined;

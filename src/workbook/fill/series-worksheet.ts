@@ -1,9 +1,9 @@
 // Continues each row or column of a range from its first cell by a step, up to an
 // optional stop: numbers by adding or multiplying, dates by units of the calendar.
 
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 import { cellName } from "../../formula/cell-address";
-import type { FormulaValue, WorkbookEngine } from "../../formula/types";
+import type { FormulaValue, WorksheetEngine } from "../../formula/types";
 import { isNumberText } from "../model/number-text";
 import type { WorkbookModel, WorksheetCell } from "../model/workbook-model";
 import { type FillProgress, worksheetFillArea } from "./fill-area";
@@ -48,7 +48,7 @@ export function seriesWorksheet(
   checkOptions({ orientation, type, step, stop, unit, copyFormat });
 
   const steps: Steps = { type, step, unit, date1904: model.date1904 === true };
-  const engine = createWorkbookEngine(model.sheets, sheet.name, model);
+  const engine = createWorksheetEngine(model, sheet.name);
   const cells = copiedCells(sheet.cells);
   for (const lane of rangeLanes(area, orientation)) {
     const [first, ...others] = lane.map(({ row, col }) => cellName(row, col));
@@ -98,7 +98,7 @@ function checkOptions({
 function startingNumber(
   seed: WorksheetCell | undefined,
   address: string,
-  engine: WorkbookEngine,
+  engine: WorksheetEngine,
 ): number {
   const value = seed && startingValue(seed, address, engine);
   if (typeof value !== "number" || !Number.isFinite(value))
@@ -112,7 +112,7 @@ function startingNumber(
 function startingValue(
   { formula, type, value }: WorksheetCell,
   address: string,
-  engine: WorkbookEngine,
+  engine: WorksheetEngine,
 ): FormulaValue | undefined {
   if (formula) return engine.evaluate(formula, address);
   if (type === "text" || type === "boolean") return undefined;

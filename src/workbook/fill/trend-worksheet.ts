@@ -1,7 +1,7 @@
 // Replaces the cells of each row or column by the trend of the numbers in it, those
 // that it started from included.
 
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 import { cellName } from "../../formula/cell-address";
 import type { WorkbookModel } from "../model/workbook-model";
 import { type FillProgress, worksheetFillArea } from "./fill-area";
@@ -30,7 +30,7 @@ export function trendWorksheet(
   )
     throw new Error("Choose a row/column linear or growth trend.");
   const { area, sheet } = worksheetFillArea(model, index, ref);
-  const engine = createWorkbookEngine(model.sheets, sheet.name, model);
+  const engine = createWorksheetEngine(model, sheet.name);
   const cells = copiedCells(sheet.cells);
   for (const lane of rangeLanes(area, orientation)) {
     const addresses = lane.map(({ row, col }) => cellName(row, col));

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 import { enterChoice } from "../edits/cells/enter-choice";
 import type { ListValidation, ValidationRule } from "../model/data-rules";
 import type { WorkbookModel, WorksheetModel } from "../model/workbook-model";
@@ -78,7 +78,7 @@ test("the list shows dates as their cells do, and the cell gets the value and it
       },
     ],
   } as unknown as WorkbookModel;
-  const evaluate = validationEvaluator(createWorkbookEngine(model.sheets, "One", model));
+  const evaluate = validationEvaluator(createWorksheetEngine(model, "One"));
   const { choices } = offeredChoices(rule as ListValidation, "A2", evaluate, model);
   expect(choices.map(({ shown }) => shown)).toEqual(["1/1/24", "TRUE", "12"]);
   const entered = choices.map((choice) => enterChoice(model, 0, "A2", choice).sheets[0].cells.A2);

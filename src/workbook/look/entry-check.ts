@@ -2,7 +2,7 @@
 
 import { formulaExpressionText } from "../../formula/formula-text";
 import { calculatedTree } from "../../formula/formula-tree";
-import type { ReferenceLocation, ScalarValue, WorkbookEngine } from "../../formula/types";
+import type { ReferenceLocation, ScalarValue, WorksheetEngine } from "../../formula/types";
 import type { ValidationRule } from "../model/data-rules";
 import type { WorksheetModel } from "../model/workbook-model";
 import { foldedText, matchesComparison, numericReading } from "../rules/comparison";
@@ -19,7 +19,7 @@ export type ValidationEvaluator = CellEvaluator & {
 };
 
 /** Calculates beside the cells, so that a rule may read the very cell that it checks. */
-export function validationEvaluator(engine: WorkbookEngine): ValidationEvaluator {
+export function validationEvaluator(engine: WorksheetEngine): ValidationEvaluator {
   const evaluate = (formula: string, address: string) =>
     engine.evaluate(formula, `validation:${address}`);
   return Object.assign(evaluate, {

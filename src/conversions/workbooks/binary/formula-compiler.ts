@@ -7,7 +7,7 @@
 
 import { gridColumns, gridRows } from "../../../core/model/cell-address";
 import { rectangleBetween } from "../../../formula/cell-address";
-import { xlsbFormulaAst } from "../../../functions/formula-policy";
+import { checkedTree } from "../../../functions/formula-policy";
 import { isSameName } from "../../../formula/identifiers";
 import { structuredReference, tableReferenceRange } from "../../../formula/table-references";
 import type { CellPoint, FormulaAstNode } from "../../../formula/types";
@@ -101,7 +101,7 @@ export abstract class FormulaCompiler {
   ): Buffer {
     if (!this.#sheets.has(sheet.toLowerCase()))
       throw new Error(`Invalid ${this.format} formula worksheet.`);
-    const tree = this.#named(() => xlsbFormulaAst(formula));
+    const tree = this.#named(() => checkedTree(formula));
     this.place = { sheet, cell, nameDefinition };
     const context = nameDefinition ? "reference" : "value";
     return this.output.finish(() => this.#node(tree, context, { nodes: 0, calls: 0 }));

@@ -2,11 +2,11 @@
 // formulas have now. Refuses what a format has no room for before anything is written.
 
 import { isBlankCell } from "../../../calculation/cell-content";
-import { createWorkbookEngine } from "../../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import { rangeCells } from "../../../formula/cell-area";
 import { dataRange } from "../../../formula/cell-address";
 import { normalizeFunctionPrefixes, safeZezavavFormula } from "../../../functions/formula-policy";
-import type { WorkbookEngine } from "../../../formula/types";
+import type { WorksheetEngine } from "../../../formula/types";
 import { isWorksheetError, knownError } from "../../../formula/values/worksheet-error-codes";
 import { valueText } from "../../../workbook/analysis/value-text";
 import { numberFormatCode } from "../../../workbook/formats/number-format";
@@ -35,9 +35,9 @@ export function exportGrid(
   {
     sheets = model.sheets,
     after,
-  }: { sheets?: readonly WorksheetModel[]; after?: WorkbookEngine | undefined } = {},
+  }: { sheets?: readonly WorksheetModel[]; after?: WorksheetEngine | undefined } = {},
 ): GridWorkbook {
-  const engine = createWorkbookEngine(model.sheets, sheets[0]!.name, model, after && { after });
+  const engine = createWorksheetEngine(model, sheets[0]!.name, after && { after });
   return {
     sheets: sheets.map((sheet) => exportSheet(sheet, format, engine.forSheet(sheet.name))),
     date1904: model.date1904 === true,
@@ -48,7 +48,7 @@ export function exportGrid(
 function exportSheet(
   { name, cells, merges }: WorksheetModel,
   format: string,
-  engine: WorkbookEngine,
+  engine: WorksheetEngine,
 ): GridSheet {
   const used = usedRange(Object.keys(cells));
   if (format === "xls" && (used.end.row > lastXlsCell.row || used.end.col > lastXlsCell.col))
@@ -98,7 +98,7 @@ function openDocumentCell(cell: GridCell): GridCell {
   return { ...cell, type: "text", formula: cell.formula ?? cell.value };
 }
 
-function formulaValue(engine: WorkbookEngine, formula: string, address: string): GridValue {
+function formulaValue(engine: WorksheetEngine, formula: string, address: string): GridValue {
   const { value, error } = engine.evaluateResult(formula, address);
   const known = error && knownError(value);
   if (isWorksheetError(known)) return { type: "error", value: known };

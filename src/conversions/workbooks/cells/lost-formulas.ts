@@ -1,9 +1,9 @@
 // Finds formulas of another program that can't be calculated here as they were there. They
 // would replace a good number by an error, so their cells keep the number alone.
 
-import { createWorkbookEngine } from "../../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import { isCalculationLimit } from "../../../formula/calculation-budget";
-import type { WorkbookEngine } from "../../../formula/types";
+import type { WorksheetEngine } from "../../../formula/types";
 import { isNotUnderstood } from "../../../workbook/files/import/issues/check-results";
 import {
   type FormulaPlace,
@@ -24,8 +24,8 @@ type ArrayCells = readonly ReadonlySet<string>[];
 export function withoutLostFormulas(
   complete: WorkbookModel,
   arrayCells: ArrayCells,
-): { model: WorkbookModel; lost: number; calculated?: WorkbookEngine } {
-  const calculated = createWorkbookEngine(complete.sheets, complete.sheets[0]!.name, complete);
+): { model: WorkbookModel; lost: number; calculated?: WorksheetEngine } {
+  const calculated = createWorksheetEngine(complete, complete.sheets[0]!.name);
   if (keepsAllFormulas(complete, arrayCells, calculated))
     return { model: complete, lost: 0, calculated };
 
@@ -34,7 +34,7 @@ export function withoutLostFormulas(
   let { model, lost } = withResults(complete, onStoredResults(complete), arrayCells);
   // What was rounded otherwise may still lead to another result further on.
   for (;;) {
-    const calculated = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
+    const calculated = createWorksheetEngine(model, model.sheets[0]!.name);
     const more = withResults(model, calculated);
     if (more.lost === 0) return { model, lost, calculated };
     model = more.model;
@@ -46,7 +46,7 @@ export function withoutLostFormulas(
 function keepsAllFormulas(
   model: WorkbookModel,
   arrayCells: ArrayCells,
-  calculator: WorkbookEngine,
+  calculator: WorksheetEngine,
 ): boolean {
   if (arrayCells.some(({ size }) => size > 0)) return false;
   try {
@@ -60,7 +60,7 @@ function keepsAllFormulas(
 /** Where the calculator finds another result than the stored one, that one stays alone. */
 function withResults(
   model: WorkbookModel,
-  calculator: WorkbookEngine,
+  calculator: WorksheetEngine,
   arrayCells?: ArrayCells,
 ): { model: WorkbookModel; lost: number } {
   let lost = 0;
@@ -77,7 +77,7 @@ function withResults(
   return { model: lost > 0 ? { ...model, sheets } : model, lost };
 }
 
-function showsSameResult(place: FormulaPlace, engine: WorkbookEngine): boolean {
+function showsSameResult(place: FormulaPlace, engine: WorksheetEngine): boolean {
   const cell = place.sheet.cells[place.address]!;
   if (unreadReference(cell.formula!)) return false;
   const result = engine.evaluateResult(cell.formula!, place.address);

@@ -2,7 +2,7 @@
 // have now. Text that another program would run as a formula gets an apostrophe.
 
 import { isBlankCell } from "../../../calculation/cell-content";
-import { createWorkbookEngine } from "../../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import { dataRange } from "../../../formula/cell-address";
 import { eachCell, rangeCells } from "../../../formula/cell-area";
 import type { FormulaValue } from "../../../formula/types";
@@ -82,7 +82,7 @@ function isNumber({ cells }: WorksheetModel, address: string, value: FormulaValu
 }
 
 function valueReader(model: WorkbookModel, { name, cells }: WorksheetModel) {
-  const engine = createWorkbookEngine(model.sheets, name, model);
+  const engine = createWorksheetEngine(model, name);
   return (address: string): FormulaValue => {
     const cell = cells[address];
     if (cell?.formula) return engine.evaluate(cell.formula, address);

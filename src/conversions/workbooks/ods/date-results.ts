@@ -4,7 +4,7 @@
 // number in it is one.
 
 import { cellName, type CellPosition } from "../../../formula/cell-address";
-import { xlsbFormulaAst } from "../../../functions/formula-policy";
+import { checkedTree } from "../../../functions/formula-policy";
 import { nameKey } from "../../../formula/identifiers";
 import type { FormulaAstNode } from "../../../formula/types";
 import { isDateCode } from "../../../workbook/formats/date-code";
@@ -112,7 +112,7 @@ function hasTimeAlone(code: string): boolean {
 
 function parsed(formula: string): FormulaAstNode {
   try {
-    return xlsbFormulaAst(formula);
+    return checkedTree(formula);
   } catch {
     return { kind: "missing" };
   }

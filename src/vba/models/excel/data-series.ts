@@ -1,6 +1,6 @@
 // Range.DataSeries: continues each row or column of a range from its first cell.
 
-import { createWorkbookEngine } from "../../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import { areaText } from "../../../formula/cell-area";
 import { type CellPosition, cellName, type CellRectangle } from "../../../formula/cell-address";
 import { autoFillWorksheet } from "../../../workbook/fill/autofill-worksheet";
@@ -134,7 +134,7 @@ function withSeries(
   onCell: () => void,
 ): WorkbookModel {
   const sheet = model.sheets[index]!;
-  const engine = createWorkbookEngine(model.sheets, sheet.name, model);
+  const engine = createWorksheetEngine(model, sheet.name);
   const { type, stop } = series;
   const cells = copiedCells(sheet.cells);
   for (const lane of rangeLanes(area, series.orientation)) {

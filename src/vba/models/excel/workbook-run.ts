@@ -2,9 +2,9 @@
 // is: an edit replaces records, and all that it leaves alone stays shared. Only the lists of
 // cells that this run made itself are written into, since copying one takes as long as it is.
 
-import { createWorkbookEngine } from "../../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import { cellName } from "../../../formula/cell-address";
-import type { EvaluationResult, WorkbookEngine } from "../../../formula/types";
+import type { EvaluationResult, WorksheetEngine } from "../../../formula/types";
 import type {
   WorkbookModel,
   WorksheetCell,
@@ -26,7 +26,7 @@ export class WorkbookRun extends OfficeRun {
   readonly #names = new Map<WorkbookName, ExcelObject<"excelName">>();
   readonly #ownCells = new WeakSet<object>();
   /** Knows the values that were calculated since the last edit. */
-  #engine: WorkbookEngine | undefined;
+  #engine: WorksheetEngine | undefined;
   #isVolatile = false; // one of its values was
 
   constructor(model: WorkbookModel, options: VbaHostOptions, start: Selected) {
@@ -112,15 +112,9 @@ export class WorkbookRun extends OfficeRun {
    * is known until the next edit, but for what depends on the clock or on chance.
    */
   calculator(sheet: number): CalculateFormula {
-    const { sheets } = this.#model;
-    const { name } = sheets[sheet]!;
+    const { name } = this.#model.sheets[sheet]!;
     if (!this.#engine || this.#isVolatile)
-      this.#engine = createWorkbookEngine(
-        sheets,
-        name,
-        this.#model,
-        this.#engine && { after: this.#engine },
-      );
+      this.#engine = createWorksheetEngine(this.#model, name, { after: this.#engine });
     else this.#engine.calculationBudget.reset();
     this.#isVolatile = false;
     const engine = this.#engine.forSheet(name);

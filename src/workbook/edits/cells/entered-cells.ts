@@ -1,10 +1,10 @@
 // Puts into cells what people typed or pasted. Formulas follow the headings of tables that
 // got other names, and the validation rules of the worksheet are asked.
 
-import { createWorkbookEngine } from "../../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import { dataRange, parseCellRef } from "../../../formula/cell-address";
 import { isWithin } from "../../../formula/cell-area";
-import type { WorkbookEngine } from "../../../formula/types";
+import type { WorksheetEngine } from "../../../formula/types";
 import { cellValidationMessage, validationEvaluator } from "../../look/entry-check";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { withRenamedHeadings } from "../tables/renamed-headings";
@@ -42,13 +42,13 @@ export function checkEntries(
   const sheet = model.sheets[sheetIndex];
   const rules = (sheet.validations ?? []).map((rule) => ({ rule, area: dataRange(rule.ref) }));
   if (rules.length === 0) return;
-  let engine: WorkbookEngine | undefined;
+  let engine: WorksheetEngine | undefined;
   for (const address of addresses) {
     const cell = parseCellRef(address)!;
     const found = rules.find(({ area }) => isWithin(area, cell));
     if (!found) continue;
     // The new calculator knows the results so far, and has its budget still whole.
-    engine = createWorkbookEngine(model.sheets, sheet.name, model, { after: engine });
+    engine = createWorksheetEngine(model, sheet.name, { after: engine });
     const { formula, value } = sheet.cells[address] ?? {};
     const message = cellValidationMessage(
       { ...sheet, validations: [found.rule] },

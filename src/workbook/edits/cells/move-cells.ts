@@ -2,7 +2,7 @@
 // belongs to them alone, and with all references to them. Either all of it can follow, or
 // nothing changes.
 
-import { createWorkbookEngine } from "../../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import {
   type CellRectangle,
   cellName,
@@ -105,7 +105,7 @@ function storedCells({ sheets }: WorkbookModel, sheetIndex: number, area: CellRe
 
 function checkRowsShow(model: WorkbookModel, sheet: WorksheetModel, { start, end }: CellRectangle) {
   if (!sheet.autoFilter) return;
-  const engine = createWorkbookEngine(model.sheets, sheet.name, model);
+  const engine = createWorksheetEngine(model, sheet.name);
   const hidden = filteredRows(sheet, (address) => {
     const { formula, value = "" } = sheet.cells[address] ?? {};
     return formula ? engine.evaluate(formula, address) : value;

@@ -4,7 +4,7 @@ import { isBlankCell } from "../../../calculation/cell-content";
 import { encodeWorksheetText } from "../../../core/office/workbooks/worksheet-text";
 import { escapeText } from "../../../core/office/xml/write-xml";
 import { parseCellRef } from "../../../formula/cell-address";
-import type { WorkbookEngine } from "../../../formula/types";
+import type { WorksheetEngine } from "../../../formula/types";
 import { isNumberText } from "../../model/number-text";
 import type { WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { filteredRows } from "../../rules/filter";
@@ -16,7 +16,7 @@ import { elementText, formulaText, isMostlyMarkup } from "./worksheet-markup";
 export type WorkbookWriting = ResultRoom & {
   sheets: readonly WorksheetModel[];
   styles: CellStyles;
-  calculator: WorkbookEngine;
+  calculator: WorksheetEngine;
 };
 
 /** The `sheetData` element. Each row becomes bytes at once, which keeps little in memory. */
@@ -71,7 +71,7 @@ const empty = "/>";
 function formulaContent(
   formula: string,
   place: { sheet: string; cell: string },
-  engine: WorkbookEngine,
+  engine: WorksheetEngine,
   writing: WorkbookWriting,
 ): string {
   const written = formulaText(formula, { ...place, sheets: writing.sheets });

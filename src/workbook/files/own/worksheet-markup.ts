@@ -2,7 +2,7 @@
 
 import { encodeWorksheetText } from "../../../core/office/workbooks/worksheet-text";
 import { escapeAttribute, escapeText } from "../../../core/office/xml/write-xml";
-import { xlsbFormulaAst } from "../../../functions/formula-policy";
+import { checkedTree } from "../../../functions/formula-policy";
 import { writeOoxmlFormula, type OoxmlPlace } from "../../../formula/rewriting/ooxml-formula";
 
 /** A text between the double quotes of an attribute. */
@@ -26,7 +26,7 @@ export function isMostlyMarkup(text: string): boolean {
  */
 export function fileFormula(formula: string, place: OoxmlPlace): string | undefined {
   try {
-    xlsbFormulaAst(formula);
+    checkedTree(formula);
   } catch {
     return undefined;
   }

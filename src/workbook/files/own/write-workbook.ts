@@ -1,7 +1,7 @@
 // Writes a workbook as a file that any spreadsheet program opens. It also carries the
 // exact model, so that reading it back loses nothing.
 
-import { createWorkbookEngine } from "../../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import { allAtOnce, type Steps } from "../../../core/model/steps";
 import { NewPackage } from "../../../core/office/new-package";
 import { NS } from "../../../core/office/office-xml";
@@ -60,7 +60,7 @@ export function* packageSteps(
   target.relate(workbook, { id: "rIdStyles", type: "styles", target: "styles.xml" });
 
   // Today's date may be another since it was calculated.
-  const calculator = createWorkbookEngine(sheets, sheets[0]!.name, model, { after: calculated });
+  const calculator = createWorksheetEngine(model, sheets[0]!.name, { after: calculated });
   const reader = new RangeReader(model, calculator);
   const analysis = writeAnalysisParts(target, model, reader);
   const notes = writeCellNoteParts(target, model);
@@ -69,7 +69,7 @@ export function* packageSteps(
   const writing: WorkbookWriting = {
     sheets,
     styles: new CellStyles(),
-    calculator: createWorkbookEngine(sheets, sheets[0]!.name, model, { after }),
+    calculator: createWorksheetEngine(model, sheets[0]!.name, { after }),
     roomForResults: mostResultText,
   };
   for (const [index, sheet] of sheets.entries()) {

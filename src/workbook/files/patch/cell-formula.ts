@@ -3,7 +3,7 @@
 import { NS } from "../../../core/office/office-xml";
 import { encodeWorksheetText } from "../../../core/office/workbooks/worksheet-text";
 import { attribute, child, textContent, type XmlElement } from "../../../core/office/xml/xml-tree";
-import type { WorkbookEngine } from "../../../formula/types";
+import type { WorksheetEngine } from "../../../formula/types";
 import { isSameNumber } from "../../../formula/values/same-number";
 import type { WorksheetModel } from "../../model/workbook-model";
 import { formulaResult, type CellContent, type ResultRoom } from "../formula-result";
@@ -15,7 +15,7 @@ import { setContent } from "./cell-content";
 /** What all cells of one save share. */
 export type Calculation = ResultRoom & {
   sheets: readonly WorksheetModel[];
-  engine: WorkbookEngine;
+  engine: WorksheetEngine;
 };
 
 type Place = { sheet: string; cell: string };

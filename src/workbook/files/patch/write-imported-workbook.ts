@@ -5,7 +5,7 @@
 // Source and model are always those of the opening, also for later saves: whatever can
 // be undone can then be saved.
 
-import { createWorkbookEngine } from "../../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import { sameValue } from "../../../core/model/same-value";
 import { allAtOnce, type Steps } from "../../../core/model/steps";
 import { contentTypeLookup, contentTypesPart } from "../../../core/office/content-types";
@@ -25,7 +25,7 @@ import {
   type XmlDocument,
 } from "../../../core/office/xml/xml-tree";
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
-import type { WorkbookEngine } from "../../../formula/types";
+import type { WorksheetEngine } from "../../../formula/types";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { mostResultText } from "../formula-result";
 import { parts, type PackageStructure } from "../import/package-structure";
@@ -50,7 +50,7 @@ export function writeImportedWorkbook(
   archive: Uint8Array,
   source: WorkbookModel,
   edited: WorkbookModel,
-  after?: WorkbookEngine,
+  after?: WorksheetEngine,
 ): Uint8Array {
   const files = validateOfficeArchive(archive);
   allAtOnce(patchingSteps(files, source, edited, after));
@@ -63,7 +63,7 @@ export function* patchingSteps(
   files: OfficeFiles,
   source: WorkbookModel,
   edited: WorkbookModel,
-  after?: WorkbookEngine,
+  after?: WorksheetEngine,
 ): Steps<void> {
   validateImportedWorkbook(source, edited);
   // Once saved here, a package has later results than the model it was imported as.
@@ -89,7 +89,7 @@ export function* patchingSteps(
     styles: new ChangedStyles(styles),
     calculation: {
       sheets: edited.sheets,
-      engine: createWorkbookEngine(edited.sheets, edited.sheets[0]!.name, edited, { after }),
+      engine: createWorksheetEngine(edited, edited.sheets[0]!.name, { after }),
       roomForResults: mostResultText,
     },
   };

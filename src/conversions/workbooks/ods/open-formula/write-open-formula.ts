@@ -1,7 +1,7 @@
 // Writes formulas as OpenDocument stores them, such as of:=SUM([.A1:.B2];5). Every operation
 // stands in parentheses, so that no program can read it in another order.
 
-import { xlsbFormulaAst } from "../../../../functions/formula-policy";
+import { checkedTree } from "../../../../functions/formula-policy";
 import { pointText } from "../../../../formula/formula-text";
 import { structuredReference, tableReferenceRange } from "../../../../formula/table-references";
 import type { CellPoint, FormulaAstNode } from "../../../../formula/types";
@@ -21,7 +21,7 @@ const mostNodes = 8_192;
 const deepestNode = 128;
 
 export function writeOpenFormula(formula: string, place: OpenFormulaPlace): string {
-  return `of:=${new FormulaWriter(place).text(xlsbFormulaAst(formula), 0)}`;
+  return `of:=${new FormulaWriter(place).text(checkedTree(formula), 0)}`;
 }
 
 class FormulaWriter {

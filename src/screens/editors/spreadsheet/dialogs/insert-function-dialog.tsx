@@ -3,7 +3,7 @@
 import { memo, useDeferredValue, useState } from "react";
 import { longestFormula, safeZezavavFormula } from "../../../../functions/formula-policy";
 import { zezavavFormulaNames } from "../../../../functions/families";
-import type { WorkbookEngine } from "../../../../formula/types";
+import type { WorksheetEngine } from "../../../../formula/types";
 import { enterCellText } from "../../../../workbook/edits/cells/cell-input";
 import { formatCellValue } from "../../../../workbook/formats/format-cell-value";
 import type { CellValue } from "../../../../workbook/model/workbook-model";
@@ -15,7 +15,7 @@ type InsertFunctionDialogProps = {
   /** The active cell. */
   address: string;
   /** For previews, each with a budget of its own. */
-  engine: Pick<WorkbookEngine, "evaluate">;
+  engine: Pick<WorksheetEngine, "evaluate">;
   onInsert: (formula: string) => Promise<void>;
   onClose: () => void;
 };

@@ -7,7 +7,7 @@ import {
   type Argument,
   isPlainReference,
   type ReferenceLocation,
-  type WorkbookEngine,
+  type WorksheetEngine,
 } from "../../../../formula/types";
 import type { WorkbookModel, WorksheetModel } from "../../../../workbook/model/workbook-model";
 
@@ -16,7 +16,7 @@ export type FormulaPlace = {
   model: WorkbookModel;
   sheet: WorksheetModel;
   address: string;
-  engine: WorkbookEngine;
+  engine: WorksheetEngine;
 };
 
 /** None for a formula that can't be read, of which its own error tells. */

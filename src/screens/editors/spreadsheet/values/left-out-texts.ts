@@ -9,7 +9,7 @@ import {
   type ComparisonSign,
   isPlainReference,
   type ScalarValue,
-  type WorkbookEngine,
+  type WorksheetEngine,
 } from "../../../../formula/types";
 import { holdsFor, numberOrder } from "../../../../formula/values/value-order";
 import { isWorksheetErrorText } from "../../../../formula/values/worksheet-errors";
@@ -90,7 +90,7 @@ function textAmounts(place: FormulaPlace, reference: Argument): TextAmount[] {
   return found;
 }
 
-function textIn(cell: WorksheetCell, address: string, engine: WorkbookEngine) {
+function textIn(cell: WorksheetCell, address: string, engine: WorksheetEngine) {
   const value = cell.formula ? engine.evaluateForDisplay(cell.formula, address) : cell.value;
   const isText = cell.formula || cell.type === undefined || cell.type === "text";
   return isText && typeof value === "string" ? value : undefined;

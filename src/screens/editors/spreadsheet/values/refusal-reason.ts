@@ -1,10 +1,10 @@
 // Why a formula can't be calculated, wherever people look at it: beside its cell's formula,
 // in what is read aloud, and where a formula is tried out.
 
-import type { WorkbookEngine } from "../../../../formula/types";
+import type { WorksheetEngine } from "../../../../formula/types";
 
 /** Empty for every formula that has a value or an error of worksheets. */
-export function refusalReason(engine: WorkbookEngine, formula: string, address: string): string {
+export function refusalReason(engine: WorksheetEngine, formula: string, address: string): string {
   if (engine.evaluate(formula, address) !== "#ERROR!") return "";
   return engine.evaluateResult(formula, address).refusal?.reason ?? "";
 }

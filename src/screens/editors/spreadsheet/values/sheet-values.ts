@@ -6,7 +6,7 @@ import { calculatesAlike } from "../../../../calculation/calculates-alike";
 import { createDisplayEngine } from "../../../../calculation/display-engine";
 import { CalculationBudget } from "../../../../formula/calculation-budget";
 import type { DocumentView } from "../../../../core/model/document-session";
-import type { WorkbookEngine } from "../../../../formula/types";
+import type { WorksheetEngine } from "../../../../formula/types";
 import { formatCellValue, numberIn } from "../../../../workbook/formats/format-cell-value";
 import {
   effectiveCellFormat,
@@ -33,9 +33,9 @@ type FileState = Pick<DocumentView, "editable" | "isOpening">;
 export class SheetValues {
   readonly sheet: WorksheetModel;
   /** Calculates the cells. */
-  readonly engine: WorkbookEngine;
+  readonly engine: WorksheetEngine;
   readonly #asideBudget = new CalculationBudget();
-  #aside: WorkbookEngine | undefined;
+  #aside: WorksheetEngine | undefined;
   readonly #leftOut = new Map<string, string>(); // by address
   #pauseListener: (() => void) | undefined;
 
@@ -46,7 +46,7 @@ export class SheetValues {
     before?: SheetValues,
   ) {
     this.sheet = model.sheets[sheetIndex]!;
-    this.engine = createDisplayEngine(model.sheets, this.sheet.name, model, {
+    this.engine = createDisplayEngine(model, this.sheet.name, {
       ...this.#shows,
       ...(before && calculatesAlike(before.model, model) && { after: before.engine }),
     });
@@ -158,9 +158,9 @@ export class SheetValues {
   }
 
   /** Knows the finished cells, and has its budget still whole. */
-  #fresh(): WorkbookEngine {
+  #fresh(): WorksheetEngine {
     this.#asideBudget.reset();
-    return (this.#aside ??= createDisplayEngine(this.model.sheets, this.sheet.name, this.model, {
+    return (this.#aside ??= createDisplayEngine(this.model, this.sheet.name, {
       ...this.#shows,
       budget: this.#asideBudget,
       after: this.engine,

@@ -2,13 +2,13 @@
 // them. The first edit calculates the whole workbook anew, and nobody would notice which
 // results changed. So everything is calculated once while the workbook opens.
 
-import { createWorkbookEngine } from "../../../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../../../calculation/worksheet-engine";
 import { entryNames, knownEntryValues } from "../../../../core/model/entry-names";
 import type { Steps } from "../../../../core/model/steps";
 import { NS } from "../../../../core/office/office-xml";
 import { child, type XmlDocument } from "../../../../core/office/xml/xml-tree";
 import { isCalculationLimit } from "../../../../formula/calculation-budget";
-import type { EvaluationResult, WorkbookEngine } from "../../../../formula/types";
+import type { EvaluationResult, WorksheetEngine } from "../../../../formula/types";
 import { UnreadableFormula } from "../../../../formula/unreadable-formula";
 import type { WorkbookModel, WorksheetCell } from "../../../model/workbook-model";
 import { isOff, isOn } from "../../native-attributes";
@@ -24,7 +24,7 @@ export function* checkResults(
   { root }: XmlDocument,
   model: WorkbookModel,
   issues: ImportIssues,
-): Steps<WorkbookEngine | undefined> {
+): Steps<WorksheetEngine | undefined> {
   const settings = child(root, NS.sheet, "calcPr");
   const repeatsCycles = isOn(settings, "iterate");
   const roundsValues = isOff(settings, "fullPrecision");
@@ -47,7 +47,7 @@ export function* checkResults(
     if (roundsValues) issues.add("formulas that calculate with rounded values");
   }
 
-  const engine = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
+  const engine = createWorksheetEngine(model, model.sheets[0]!.name);
   try {
     for (const sheet of model.sheets) {
       const { name, cells } = sheet;

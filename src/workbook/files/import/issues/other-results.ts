@@ -1,8 +1,8 @@
 // Tells whether a formula gives here what the program that wrote it had stored beside it.
 
-import { createWorkbookEngine } from "../../../../calculation/workbook-engine";
+import { createWorksheetEngine } from "../../../../calculation/worksheet-engine";
 import { entryNames, rememberEntryNames } from "../../../../core/model/entry-names";
-import type { EvaluationResult, WorkbookEngine } from "../../../../formula/types";
+import type { EvaluationResult, WorksheetEngine } from "../../../../formula/types";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../../model/workbook-model";
 import { isRoundingAlone } from "../../rounding";
 
@@ -38,12 +38,12 @@ function withRoundedNumbers(text: string): string {
  * A calculator that reads what is stored in place of every formula. It tells a formula that
  * gives another result by itself from all those that build on it.
  */
-export function onStoredResults(model: WorkbookModel): WorkbookEngine {
-  const results = model.sheets.map((sheet) => ({
+export function onStoredResults(model: WorkbookModel): WorksheetEngine {
+  const sheets = model.sheets.map((sheet) => ({
     ...sheet,
     cells: mapFormulas(sheet.cells, resultAlone),
   }));
-  return createWorkbookEngine(results, results[0]!.name, model);
+  return createWorksheetEngine({ ...model, sheets }, sheets[0]!.name);
 }
 
 export function resultAlone({ formula: _, ...cell }: WorksheetCell): WorksheetCell {

@@ -6,7 +6,7 @@ import { mostCells } from "../../../../calculation/sheet-area";
 import { rectangleBetween } from "../../../../formula/cell-address";
 import { rangeCells } from "../../../../formula/cell-area";
 import { nodesOf } from "../../../../formula/tree-nodes";
-import { xlsbFormulaAst } from "../../../../functions/formula-policy";
+import { checkedTree } from "../../../../functions/formula-policy";
 import type { FormulaAstNode } from "../../../../formula/types";
 import type { ImportIssue } from "./import-issues";
 
@@ -20,7 +20,7 @@ const suspicious = /[A-Z]:|(?:^|[^A-Z$\d])\d+:|:[^\s,():!]+!|:\$?(?:[A-Z]{2}|[A-
 export function unreadReference(formula: string): ImportIssue | undefined {
   if (!suspicious.test(formula)) return undefined;
   try {
-    return unreadIn(xlsbFormulaAst(formula));
+    return unreadIn(checkedTree(formula));
   } catch {
     return undefined;
   }

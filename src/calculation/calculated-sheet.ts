@@ -45,7 +45,7 @@ const deepestExpression = 128; // within one formula
 const rulePrefix = "validation:";
 
 /** All that changes during a calculation is kept elsewhere, so engines may be inherited from. */
-export class ZezavavEngine implements SheetEngine {
+export class CalculatedSheet implements SheetEngine {
   readonly sheetKey: string;
   private readonly formulas = new Map<string, FormulaCell>();
   private readonly asked: AskedWorkbook;

@@ -2,15 +2,15 @@ import fc from "fast-check";
 import { expect, test } from "vitest";
 import { CalculationBudget } from "../formula/calculation-budget";
 import { calculatedTree } from "../formula/formula-tree";
-import type { WorkbookEngine } from "../formula/types";
+import type { WorksheetEngine } from "../formula/types";
 import { assertWorkbookCalculation } from "./assert-calculation";
 import { createDisplayEngine } from "./display-engine";
 import { calculated, smallWorkbook, type TypedCells } from "./testing/small-workbook";
-import { createWorkbookEngine } from "./workbook-engine";
+import { createWorksheetEngine } from "./worksheet-engine";
 
-function engineOf(cells: TypedCells, budget?: CalculationBudget): WorkbookEngine {
+function engineOf(cells: TypedCells, budget?: CalculationBudget): WorksheetEngine {
   const model = smallWorkbook({ Sheet1: cells });
-  return createWorkbookEngine(model.sheets, "Sheet1", model, budget && { budget });
+  return createWorksheetEngine(model, "Sheet1", budget && { budget });
 }
 
 test.each([
@@ -126,7 +126,7 @@ test.each([
   const { sheets, names: namedRanges } = workbook;
   const model = smallWorkbook(sheets, { namedRanges });
   model.sheets[0]!.tables = [{ name: "Sales", ref: "B1:C3" }];
-  const engine = createWorkbookEngine(model.sheets, "Sheet1", model);
+  const engine = createWorksheetEngine(model, "Sheet1");
   expect(engine.evaluate(formula, "Z99")).toEqual(expected);
   expect(engine.evaluate("=SUM(A1:A3)", "Z98")).toBe(4); // nothing is left behind
 });
@@ -245,9 +245,8 @@ test("a later calculator takes over what is finished and charges it again when a
   const model = smallWorkbook({
     Sheet1: { A1: 1, A2: "=A1+1", A3: "=A2+1", A4: "=A3+A2", B1: "=A1+5", B2: "=NOW()" },
   });
-  const open = (after?: WorkbookEngine) =>
-    createWorkbookEngine(model.sheets, "Sheet1", model, { after });
-  const cost = (engine: WorkbookEngine) => {
+  const open = (after?: WorksheetEngine) => createWorksheetEngine(model, "Sheet1", { after });
+  const cost = (engine: WorksheetEngine) => {
     expect(engine.evaluate("=A3+A2", "A4")).toBe(5);
     expect(engine.evaluate("=A2+1", "A3")).toBe(3);
     return engine.calculationBudget;
@@ -266,11 +265,11 @@ test("the grid shows stored values of a workbook that is opened read-only", () =
       A3: { formula: "=1+1", value: "", type: "number" },
     },
   });
-  const grid = createDisplayEngine(sheets, "Sheet1", {}, { editable: false });
+  const grid = createDisplayEngine({ sheets }, "Sheet1", { editable: false });
   expect(grid.evaluate("=1+1", "A1")).toBe(5);
   expect(grid.evaluate("=1+1", "A2")).toBe("Calculation unavailable");
   expect(grid.evaluate("=1+1", "A3")).toBe("Calculation unavailable");
-  const editable = createDisplayEngine(sheets, "Sheet1");
+  const editable = createDisplayEngine({ sheets }, "Sheet1");
   expect(editable.evaluate("=1+1", "A1")).toBe(2);
   expect(editable.getCellValue("A1")).toBe(2);
   expect(editable.forSheet("sheet1").referenceMatrix(calculatedTree("A1:B1"))).toEqual([[2, ""]]);
@@ -278,9 +277,9 @@ test("the grid shows stored values of a workbook that is opened read-only", () =
 
 test("a calculator needs a worksheet and a budget of its own", () => {
   const { sheets } = smallWorkbook({ Sheet1: {} });
-  expect(() => createWorkbookEngine(sheets, "Other")).toThrow("#REF!");
+  expect(() => createWorksheetEngine({ sheets }, "Other")).toThrow("#REF!");
   const budget = { work: 5 } as unknown as CalculationBudget;
-  expect(() => createWorkbookEngine(sheets, "Sheet1", {}, { budget })).toThrow(
+  expect(() => createWorksheetEngine({ sheets }, "Sheet1", { budget })).toThrow(
     "Use a local calculation budget.",
   );
   expect(calculated("=1")).toBe(1);
