@@ -34,7 +34,7 @@ export type EditorProps<Model extends DocumentModel> = {
   onProjectCopy: (view: DocumentView | null) => void;
   onPrint: (mode: PrintMode, options?: PrintOptions) => void;
   onFullScreen: () => void;
-  /** Shows a message in the window's notice line; an empty one clears it. */
+  /** Shows a message in the window's notice line; an empty one takes back what this editor told. */
   report: Report;
 };
 
