@@ -90,6 +90,8 @@ export async function playSeries(
   const random = randomNumbers(seed);
   const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!;
   const saved = new Set<string>();
+  /** In files that are still as somebody made them, and where he did. */
+  const untouched = new Set<string>();
   /** Those that no server may ever see. */
   const kept = new Set<string>();
   const faults: { lift(): void }[] = [];
@@ -132,6 +134,16 @@ export async function playSeries(
     }
   }
 
+  /** On either computer or the server, in any letter case. */
+  function touch(place: string) {
+    const sides = [
+      ...computers.map(({ computer }) => computer.contents()),
+      serverContents(server, remoteFolder),
+    ];
+    for (const [other, text] of sides.flatMap(Object.entries<string | null>))
+      if (isAtOrBelow(other.toLowerCase(), place.toLowerCase())) untouched.delete(text ?? "");
+  }
+
   /** What people see and move. */
   const contentsOf = (computer: Computer) =>
     Object.entries(computer.contents()).filter(([place]) => !isOwn(place));
@@ -164,9 +176,10 @@ export async function playSeries(
       const place = free(pick(folders));
       if (computer.has(place)) return;
       if (isFolder) computer.makeFolder(place);
-      else write(place);
+      else untouched.add(write(place));
       return onStep(`${name} makes ${place}`);
     }
+    touch(source);
     if (action === "edit") {
       if (!isFolder) write(source);
       return isFolder || onStep(`${name} edits ${source}`);
@@ -192,7 +205,7 @@ export async function playSeries(
     return isOutside && sync(at);
 
     function write(place: string) {
-      writeText(computer, place);
+      return writeText(computer, place);
     }
   }
 
@@ -202,6 +215,7 @@ export async function playSeries(
     if (computer.keepsHere(place)) kept.add(text);
     computer.write(place, text);
     onStep(`“${text}” is in ${place}`);
+    return text;
   }
 
   /** Saves at the worst moment: while sync asks the server, or while a file is moved. */
@@ -210,6 +224,7 @@ export async function playSeries(
       const files = contentsOf(computer).filter(([, text]) => text !== null);
       if (files.length === 0) return;
       const [place] = pick(files);
+      touch(place);
       writeText(computer, place);
       onStep(`another program saves ${place} on ${name}`);
     };
@@ -243,6 +258,7 @@ export async function playSeries(
     const place = `${folder}/${isFolder ? pick(names) : `${pick(names).toLowerCase()}.txt`}`;
     const action = pick(["new", "edit", "move", "remove"] as const);
     const isNew = action === "new" || !source;
+    if (!isNew) touch(source.slice(remoteFolder.length + 1));
     if (isNew || action === "move") {
       // Only the user could bring back what is moved out of sync there.
       if (isKept(place.slice(remoteFolder.length + 1))) return;
@@ -313,6 +329,12 @@ export async function playSeries(
     );
     const found = new Set((await Promise.all(texts)).flat());
     for (const text of saved) if (!found.has(text)) throw new Error(`Lost: ${text}`);
+    for (const { computer } of hasBackups ? [] : computers) {
+      const seen = Object.values(computer.contents());
+      for (const text of untouched)
+        if (!kept.has(text) && seen.filter((other) => other === text).length !== 1)
+          throw new Error(`Not on a screen, or more than once: ${text}`);
+    }
     for (const { name, computer } of computers) {
       writeText(computer, "last.txt");
       await computer.move("last.txt", `last of ${name}.txt`);
