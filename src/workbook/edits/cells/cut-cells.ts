@@ -1,8 +1,13 @@
 // Cells that were cut wait where they are until they are pasted. While an edit is made in between,
 // their place is a part of their worksheet as merges are, so that it moves with the cells.
 
-import { dataRange } from "../../../formula/cell-address";
-import { eachCell, isSameSize } from "../../../formula/cell-area";
+import {
+  type CellRectangle,
+  cellName,
+  dataRange,
+  parseCellRef,
+} from "../../../formula/cell-address";
+import { isSameSize, isWithin } from "../../../formula/cell-area";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { withSheet } from "../with-sheet";
 import { moveCells } from "./move-cells";
@@ -57,10 +62,24 @@ function holdsTheSame(
 ): boolean {
   const [oldArea, area] = [dataRange(oldRef), dataRange(ref)];
   if (!isSameSize(oldArea, area)) return true;
-  const contents = eachCell(area, (address) => content(after.cells[address]));
-  return eachCell(oldArea, (address) => content(before.cells[address])).every(
-    (old, at) => old === contents[at],
-  );
+  return standsIn(before, oldArea, after, area) && standsIn(after, area, before, oldArea);
+}
+
+/** Whether all contents of an area are at the same places of the other one. */
+function standsIn(
+  { cells }: WorksheetModel,
+  area: CellRectangle,
+  other: WorksheetModel,
+  { start }: CellRectangle,
+): boolean {
+  const [down, right] = [start.row - area.start.row, start.col - area.start.col];
+  for (const address in cells) {
+    const { row, col } = parseCellRef(address)!;
+    if (!isWithin(area, { row, col })) continue;
+    if (content(cells[address]) !== content(other.cells[cellName(row + down, col + right)]))
+      return false;
+  }
+  return true;
 }
 
 /** Formulas follow the cells that they read, and so get other texts. */

@@ -79,7 +79,10 @@ function withMovedCells(model: WorkbookModel, sheetIndex: number, edit: AxisEdit
           : naming(`The formula ${formula}`, () =>
               moveReferences(formula, sheet.name, edited.name, edit),
             ),
-      nameFormula: (formula, sheet) => moveReferences(formula, sheet, edited.name, edit, true),
+      nameFormula: (formula, sheet) =>
+        naming(`The name for ${formula}`, () =>
+          moveReferences(formula, sheet, edited.name, edit, true),
+        ),
       nameRange: ({ ref, sheet }) => ({
         sheet,
         ref: moveReferences(ref, sheet, edited.name, edit),
