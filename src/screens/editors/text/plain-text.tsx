@@ -2,6 +2,7 @@
 // field has a history of its own: the browser has one for all that is typed in the window.
 
 import {
+  deleteCharBackwardStrict,
   history,
   insertNewline,
   isolateHistory,
@@ -10,7 +11,13 @@ import {
   undo,
 } from "@codemirror/commands";
 import { Compartment, EditorState, type Transaction } from "@codemirror/state";
-import { Decoration, EditorView, keymap, type DecorationSet } from "@codemirror/view";
+import {
+  Decoration,
+  EditorView,
+  keymap,
+  type DecorationSet,
+  type KeyBinding,
+} from "@codemirror/view";
 import { useEffectEvent, useLayoutEffect, useRef } from "react";
 import { endlessPieces, pieceStyle } from "../../../core/model/text/strangers-text";
 import { undoKey } from "../../shortcut-key";
@@ -35,7 +42,7 @@ export function PlainText(props: PlainTextProps) {
   const onEdit = useEffectEvent((edited: string) => props.onChange((known.current = edited)));
 
   useLayoutEffect(() => {
-    view.current = new EditorView({ parent: place.current! });
+    view.current = new FieldView({ parent: place.current! });
     return () => view.current!.destroy();
   }, []);
 
@@ -70,6 +77,17 @@ export function PlainText(props: PlainTextProps) {
   return <div className="plain-text" ref={place} />;
 }
 
+/** Behind a line that ends in words of the other direction, the library finds their beginning. */
+class FieldView extends EditorView {
+  override posAndSideAtCoords(point: { x: number; y: number }) {
+    const found = super.posAndSideAtCoords(point, false);
+    const isMixed = this.bidiSpans(this.state.doc.lineAt(found.pos)).length > 1;
+    const drawn = isMixed ? document.caretPositionFromPoint(point.x, point.y) : null;
+    if (!drawn || !this.contentDOM.contains(drawn.offsetNode)) return found;
+    return { ...found, pos: this.posAtDOM(drawn.offsetNode, drawn.offset) };
+  }
+}
+
 const readOnly = new Compartment();
 
 const ofDocuments = [
@@ -78,8 +96,12 @@ const ofDocuments = [
   keymap.of([{ key: "Tab", run: insertTab }]), // with Shift it leaves the text
 ];
 
-/** The library's own command writes into read-only texts, too. */
-const insertLine = (view: EditorView) => view.state.readOnly || insertNewline(view);
+/** As in every other field. The library's own commands know the beginnings of lines of code. */
+const keys: KeyBinding[] = [
+  { key: "Enter", run: insertLine, shift: insertLine },
+  { key: "Backspace", run: deleteCharBackwardStrict, shift: deleteCharBackwardStrict },
+  ...standardKeymap.filter(({ key }) => key !== "Home" && key !== "End"), // as the browser does it
+];
 
 /** The library would take the whole line. */
 const hasNothing = (_: ClipboardEvent, { state }: EditorView) => state.selection.main.empty;
@@ -96,13 +118,18 @@ const extensions = [
     isLetterByLetter(edit) ? null : { annotations: isolateHistory.of("full") },
   ),
   EditorView.domEventHandlers({ keydown: goBackOrForth, copy: hasNothing, cut: hasNothing }),
-  keymap.of([{ key: "Enter", run: insertLine, shift: insertLine }, ...standardKeymap]),
+  keymap.of(keys),
 ];
 
 function goBackOrForth(event: KeyboardEvent, view: EditorView) {
   const turn = undoKey(event);
   if (turn) ({ undo, redo })[turn](view);
   return turn !== undefined;
+}
+
+/** The library's own command writes into read-only texts, too. */
+function insertLine(view: EditorView) {
+  return view.state.readOnly || insertNewline(view);
 }
 
 function insertTab({ state, dispatch }: EditorView) {

@@ -1,0 +1,44 @@
+// In a real browser: the keys and the pointer do what they do in every other field, though the
+// library behind this one was made for code.
+
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { screensInBrowser } from "../../testing/screens-in-browser";
+
+const cases: [what: string, text: string, keys: string[], expected: string][] = [
+  ["Backspace takes one space of many", "    a", ["ArrowLeft", "Backspace"], "   a"],
+  ["Home leads before them", "    a", ["Home", "x"], "x    a"],
+  ["Enter adds none", "    a", ["Enter", "b"], "    a\nb"],
+  ["a cut without a selection takes nothing", "a\nb", ["Control+x"], "a\nb"],
+  ["undo takes back a word", "", ["a", "Space", "b", "c", "Control+z"], "a "],
+  ["what is pasted is undone by itself", "", ["a", "Control+v", "b", "Control+z"], "apasted"],
+  ["a click behind a line leads to its end", "a שלום", ["click", "!"], "a שלום!"],
+];
+
+test("a text is written as in any field", async () => {
+  const screens = await screensInBrowser();
+  try {
+    const page = await screens.open({ width: 960, height: 680 });
+    await page.keyboard.press("Control+o");
+    const text = page.getByRole("textbox", { name: "Plain text document" });
+    await text.waitFor();
+    await copy(page, "pasted");
+    for (const [what, before, keys, expected] of cases) {
+      await page.keyboard.press("Control+a");
+      await page.keyboard.press("Delete");
+      await page.keyboard.insertText(before);
+      for (const key of keys)
+        if (key === "click") await text.click({ position: { x: 700, y: 40 } });
+        else await page.keyboard.press(key);
+      expect((await text.locator(".cm-line").allTextContents()).join("\n"), what).toBe(expected);
+    }
+  } finally {
+    await screens.close();
+  }
+}, 60_000);
+
+async function copy(page: Page, words: string) {
+  await page.keyboard.press("Control+a");
+  await page.keyboard.insertText(words);
+  for (const key of ["Control+a", "Control+c"]) await page.keyboard.press(key);
+}
