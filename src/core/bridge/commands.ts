@@ -32,6 +32,7 @@ import type {
   MediaKind,
   MediaPage,
   MediaSearch,
+  OpenedMedia,
   PlaylistEntry,
   PlaylistMembership,
   QueueRow,
@@ -212,7 +213,7 @@ export type OrganizerCommands = {
 
 export type MediaCommands = {
   mediaList: Command<{ kind: MediaKind }, QueueRow[]>;
-  mediaOpen: Command<{ kind: MediaKind }, QueueRow[] | null>;
+  mediaOpen: Command<{ kind: MediaKind }, OpenedMedia | null>;
   mediaClear: Command<{ kind: MediaKind }, QueueRow[]>;
   mediaPrepare: Command<{ id: string; capabilities?: unknown }, QueueRow | undefined>;
   mediaProgress: Command<

@@ -5,13 +5,14 @@ import type { Stats } from "node:fs";
 import { readdir } from "node:fs/promises";
 import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
-import { explained, explainedRead } from "../../core/files/explained";
+import { explained } from "../../core/files/explained";
 import { makeFolder } from "../../core/files/make-folder";
 import { readRegularFile } from "../../core/files/read-regular-file";
 import { sha256 } from "../../core/files/sha256";
 import { takeTurns } from "../../workspace/turns";
-import { safeDownloadName } from "./download-name";
 import type { MayMake } from "../../core/services/content";
+import { RefusedFiles } from "../refused-files";
+import { safeDownloadName } from "./download-name";
 import { createNumberedCopy } from "./exclusive-copy";
 import { largestFile, photoHeader } from "./photo-header";
 
@@ -101,8 +102,7 @@ export async function importPhotos(
   if (!Array.isArray(files) || files.length > mostImported)
     throw new Error(`Choose up to ${mostImported} photos.`);
   const photos: CheckedPhoto[] = [];
-  /** The names of the others, by what is wrong with them. */
-  const refused = new Map<string, string[]>();
+  const refused = new RefusedFiles();
   const total = { bytes: 0, pixels: 0 };
   for (const file of files) {
     try {
@@ -111,9 +111,7 @@ export async function importPhotos(
       total.bytes += photo.bytes.length;
       total.pixels += pixels;
     } catch (error) {
-      const name = path.basename(file);
-      const { message } = explainedRead(error, name) as Error;
-      refused.set(message, [...(refused.get(message) ?? []), `“${name}”`]);
+      refused.add(file, error);
     }
     if (total.bytes > mostImportedBytes)
       throw new Error("Import up to 100 MiB of photos at a time.");
@@ -130,7 +128,7 @@ export async function importPhotos(
   } catch (error) {
     throw explained(error, "Your originals are unchanged.");
   }
-  return [...refused].map(([why, names]) => `Not imported: ${names.join(", ")}. ${why}`).join(" ");
+  return refused.told("Not imported");
 }
 
 async function checkedPhoto(

@@ -306,7 +306,8 @@ test("a song that was chosen again to reload it is the one that is selected", as
   use("music");
   player.playQueue([row("a"), row("b")]);
   player.select("b", false);
-  tamwick.answer({ mediaOpen: () => [row("a"), row("other"), row("b2", { name: "b" })] });
+  const queue = [row("a"), row("other"), row("b2", { name: "b" })];
+  tamwick.answer({ mediaOpen: () => ({ queue, refused: "" }) });
   await player.openFiles();
   expect(player.state.selected).toBe("b2");
 });
