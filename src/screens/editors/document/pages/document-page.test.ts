@@ -222,6 +222,58 @@ test("lines are measured again when their font arrives, also in a hidden tab", a
   expect((await readLines()).shown[0]![0]).not.toBeCloseTo(before!);
 });
 
+/** On which page each marked text stands, by the numbers in the window. */
+const pagesOfMarks = () =>
+  page.evaluate(() => {
+    const surface = document.querySelector(".editor-panel:not([hidden]) .document-content")!;
+    const sheet = surface.closest(".document-page")!;
+    const { top } = sheet.getBoundingClientRect();
+    // Each stands beside the last line of its page, or below it.
+    const numbers = [...sheet.querySelectorAll<HTMLElement>(".page-folios > *")].map(
+      ({ offsetTop }) => offsetTop + 9,
+    );
+    return [...surface.querySelectorAll("p, h1")].flatMap((block) => {
+      const [, mark] = /^§(\d+)/.exec(block.textContent) ?? [];
+      const place = block.getBoundingClientRect().top - top;
+      return mark ? `${mark} on ${numbers.filter((end) => end <= place).length + 1}` : [];
+    });
+  });
+
+const marked = (count: number, make: (mark: string, i: number) => BlockNode[]) =>
+  Array.from({ length: count }, (_, i) => make(`§${i} `, i)).flat();
+const longer = (i: number) => words.repeat((i * 7) % 5);
+
+test.each<[string, BlockNode[]]>([
+  ["paragraphs", marked(150, (mark, i) => [paragraph(mark, longer(i))])],
+  [
+    "headings, and paragraphs that stay together",
+    marked(120, (mark, i) => [
+      i % 4 === 0 ? heading(1, mark) : styled({ keepLines: i % 3 === 0 }, mark, longer(i)),
+    ]),
+  ],
+  [
+    "lists and tables",
+    marked(60, (mark, i) => [
+      { type: "bulletList", content: [item(paragraph(mark, longer(i))), item(paragraph("b"))] },
+      { type: "table", content: [row(cell("a"), cell(words)), row(cell("b"), cell("c"))] },
+    ]),
+  ],
+  [
+    "page breaks",
+    marked(30, (mark, i) => [
+      styled({ pageBreakBefore: i % 7 === 3 }, mark, longer(i)),
+      ...(i % 9 === 5 ? [{ type: "pageBreak" } as const] : []),
+    ]),
+  ],
+])("the page numbers in the window are those on paper: %s", async (_, content) => {
+  const model = { ...documentOf(...content), layout: { pageNumbers: true, top: 0.75 } };
+  const printed = (await printedPages(model)).flatMap(({ text }, page) =>
+    [...text.matchAll(/§(\d+)/g)].map(([, mark]) => `${mark} on ${page + 1}`),
+  );
+  await open(model);
+  await eventually(async () => expect(await pagesOfMarks()).toEqual(printed));
+});
+
 test("while page numbers show, text after a page break begins on the next page", async () => {
   const pageBreak = { type: "pageBreak" } as const;
   const model = documentOf(
@@ -246,19 +298,20 @@ test("while page numbers show, text after a page break begins on the next page",
     for (let i = 0; i < Math.abs(clicks); i += 1)
       await button(clicks > 0 ? "Zoom in" : "Zoom out").click();
     await eventually(async () => {
-      const [second, fourth, last, count] = await page.evaluate((zoom) => {
+      const [second, fourth, last, end, count] = await page.evaluate((zoom) => {
         const surface = document.querySelector(".editor-panel:not([hidden]) .document-content")!;
         const sheet = surface.closest(".document-page")!;
-        const { top } = sheet.getBoundingClientRect();
+        const { top, height } = sheet.getBoundingClientRect();
         const texts = ["page 2", "page 4", "the last page"].map((text) => {
           const found = [...surface.children].find(({ textContent }) => textContent === text)!;
           return (found.getBoundingClientRect().top - top) / zoom;
         });
-        return [...texts, sheet.querySelectorAll(".page-folios > *").length];
+        const numbers = sheet.querySelectorAll(".page-folios > *");
+        return [...texts, height / zoom, numbers.length];
       }, zoom);
       expect(Math.abs(second! - 1056 - 72)).toBeLessThan(1.5);
       expect(Math.abs(fourth! - 3 * 1056 - 72)).toBeLessThan(1.5);
-      expect(Math.abs(last! - (count! - 1) * 1056 - 72)).toBeLessThan(1.5);
+      expect(Math.abs(last! - (end! - 1056) - 72)).toBeLessThan(1.5);
       expect(count).toBeGreaterThan(20);
     });
   }

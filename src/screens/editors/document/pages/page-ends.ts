@@ -7,9 +7,11 @@ import type { Node } from "@tiptap/pm/model";
 import { onOfficeFontsLoaded } from "../../fonts-loaded";
 import { keepView } from "./keep-view";
 import { measureHeights } from "./measure-heights";
-import { breakHeights, pageCount, type Sheet } from "./sheet";
+import { nextPageTop } from "./next-page";
+import { layOutPages, type PageStop, type Sheet } from "./sheet";
 import { textBlocks, type TextBlockView } from "./text-block-view";
 
+const pageBreak = ".page-break-marker";
 const noticeable = 0.25; // pixels; the browser rounds lengths
 
 type PageLook = { sheet: Sheet; zoom: number; isLong: boolean };
@@ -20,7 +22,7 @@ export class PageEnds {
   /** The editor forgets it before the page goes. */
   readonly #text: HTMLElement;
   readonly #blocks: ReadonlySet<TextBlockView>;
-  readonly #setCount: (pages: number) => void;
+  readonly #setNumbers: (tops: number[]) => void;
   readonly #sizes = new ResizeObserver(() => this.#schedule());
   /** A page in the background is measured when it comes into view. */
   readonly #sight = new IntersectionObserver(() => this.#schedule());
@@ -30,12 +32,12 @@ export class PageEnds {
   #measured = new WeakMap<TextBlockView, Node>();
   #frame = 0;
 
-  constructor(page: HTMLElement, editor: Editor, setCount: (pages: number) => void) {
+  constructor(page: HTMLElement, editor: Editor, setNumbers: (tops: number[]) => void) {
     this.#page = page;
     this.#editor = editor;
     this.#text = editor.view.dom;
     this.#blocks = textBlocks(editor.view).all;
-    this.#setCount = setCount;
+    this.#setNumbers = setNumbers;
     this.#sizes.observe(this.#text);
     this.#sight.observe(page);
     editor.on("update", this.#schedule);
@@ -75,25 +77,36 @@ export class PageEnds {
     if (isLong) this.#measureHeights(zoom);
 
     const pageTop = this.#page.getBoundingClientRect().top;
-    const markers = this.#markers();
-    const places = markers.map((marker) => {
-      const { top, height } = marker.getBoundingClientRect();
-      return { top: (top - pageTop) / zoom, height: height / zoom };
+    const onSheet = (y: number) => (y - pageTop) / zoom;
+    const stops = this.#stops().map((element): PageStop => {
+      const { top, height } = element.getBoundingClientRect();
+      const isBreak = element.matches(pageBreak);
+      return { top: onSheet(top), height: isBreak ? height / zoom : 0, isBreak };
     });
     const notes = [...this.#page.querySelectorAll(".document-endnotes")].at(-1);
-    const last = notes ?? this.#text;
-    const end = (last.getBoundingClientRect().bottom - pageTop) / zoom;
+    const end = onSheet((notes ?? this.#text).getBoundingClientRect().bottom);
+    const isInColumns = this.#text.closest(".in-columns") !== null;
+    const pages = layOutPages(
+      [...stops, { top: end, height: 0, isBreak: true }],
+      sheet,
+      (limit) => {
+        if (isInColumns) return limit;
+        const next = nextPageTop(this.#editor.view, limit * zoom + pageTop, zoom);
+        if (next !== undefined) return onSheet(next);
+        return notes ? limit : end;
+      },
+    );
 
-    const heights = breakHeights(places, sheet);
-    const changes = heights.map((height, i) => height - places[i]!.height);
-    if (changes.some((change) => Math.abs(change) > noticeable))
+    const markers = this.#markers();
+    const heights = pages.heights.filter((_, i) => stops[i]?.isBreak);
+    const isNew = (height: number, i: number) =>
+      Math.abs(height - markers[i]!.getBoundingClientRect().height / zoom) > noticeable;
+    if (heights.some(isNew))
       keepView(this.#text, () => {
         for (const [i, marker] of markers.entries()) marker.style.height = `${heights[i]}px`;
       });
-    const growth = changes.reduce((sum, change) => sum + change, 0);
-    const count = pageCount(end + growth, sheet);
-    this.#page.style.minHeight = `${count * sheet.height}px`;
-    this.#setCount(count);
+    this.#page.style.minHeight = `${pages.end}px`;
+    this.#setNumbers(pages.numbers);
   }
 
   #measureHeights(zoom: number) {
@@ -111,6 +124,14 @@ export class PageEnds {
   }
 
   #markers(): HTMLElement[] {
-    return [...this.#text.querySelectorAll<HTMLElement>(".page-break-marker")];
+    return [...this.#text.querySelectorAll<HTMLElement>(pageBreak)];
+  }
+
+  /** Whatever ends a page, in its order. A paragraph may begin a new one, and endnotes do. */
+  #stops(): Element[] {
+    const stops = this.#page.querySelectorAll(
+      `${pageBreak}, .document-content [style*="break-before:page"], [data-begins-page]`,
+    );
+    return [...stops].filter((stop) => stop.matches(pageBreak) || stop.previousElementSibling);
   }
 }

@@ -2,24 +2,27 @@
 
 import { useLayoutEffect, useRef, useState } from "react";
 import { paperSize } from "../../../../core/model/paper";
+import { sameValue } from "../../../../core/model/same-value";
 import type { FullLayout } from "../../../../documents/model/layout";
 import { reviewOf } from "../model/review";
 import { useDocument, useOpenDocument, type OpenDocument } from "../open-document";
 import { PageEnds } from "./page-ends";
 import { effectiveZoom, pixelsPerInch } from "./page-zoom";
-import { numberTop } from "./sheet";
+import { firstNumber } from "./sheet";
 
 /** In a long document, not everything is laid out all the time. */
 export function PageFolios({ isLong }: { isLong: boolean }) {
   const { editor } = useOpenDocument();
   const look = useDocument(pageLook);
-  const [count, setCount] = useState(1);
+  const [numbers, setNumbers] = useState<readonly number[]>(() => [firstNumber(look.sheet)]);
   const overlay = useRef<HTMLDivElement>(null);
   const ends = useRef<PageEnds>(undefined);
 
   useLayoutEffect(() => {
     const page = overlay.current!.parentElement!;
-    const following = new PageEnds(page, editor, setCount);
+    const following = new PageEnds(page, editor, (tops) =>
+      setNumbers((before) => (sameValue(before, tops) ? before : tops)),
+    );
     ends.current = following;
     return () => following.end();
   }, [editor]);
@@ -28,13 +31,8 @@ export function PageFolios({ isLong }: { isLong: boolean }) {
 
   return (
     <div ref={overlay} className="page-folios" role="group" aria-label="Page numbers">
-      {Array.from({ length: count }, (_, index) => (
-        <span
-          key={index}
-          role="img"
-          aria-label={`Page ${index + 1}`}
-          style={{ top: numberTop(index + 1, look.sheet) }}
-        >
+      {numbers.map((top, index) => (
+        <span key={index} role="img" aria-label={`Page ${index + 1}`} style={{ top }}>
           {index + 1}
         </span>
       ))}

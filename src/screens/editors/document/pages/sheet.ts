@@ -1,33 +1,63 @@
-// Where pages begin and end on the paper of the editor, which is one long sheet.
+// Where pages begin and end on the paper of the editor, which is one long sheet. Text runs on
+// from one page to the next there; only a page break leaves the margins between them.
 
+/** All lengths are in pixels, without zoom. */
 export type Sheet = {
-  height: number; // of one page; all lengths in pixels, without zoom
+  height: number; // of one page
   top: number; // margins
   bottom: number;
 };
 
+/** What ends its page wherever it stands. */
+export type PageStop = {
+  top: number;
+  height: number; // as it is now; it moves all that follows
+  isBreak: boolean; // or a new page begins there without one
+};
+
+type Pages = {
+  heights: number[]; // of the stops, so that what follows a break begins on the next page
+  numbers: number[]; // where the number of each page stands
+  end: number; // of the whole sheet
+};
+
+const numberHeight = 18;
+
+/** Where the number of the first page stands: in its lower margin. */
+export function firstNumber({ height, bottom }: Sheet): number {
+  return height - Math.max(numberHeight, bottom / 2);
+}
+
 /**
- * How tall each page break is so that what follows it begins on the next page. `breaks` has
- * where they stand and how tall they are now; the height of each one moves all that follow.
+ * `nextTop` finds what doesn't fit above a place any more, and so begins the next page. The last
+ * stop is the end of the text.
  */
-export function breakHeights(
-  breaks: readonly { top: number; height: number }[],
+export function layOutPages(
+  stops: readonly PageStop[],
   sheet: Sheet,
-): number[] {
-  let moved = 0;
-  return breaks.map(({ top, height }) => {
-    const reached = sheet.height - ((top + moved) % sheet.height) + sheet.top;
-    moved += reached - height;
-    return reached;
-  });
-}
-
-/** `end` is where the last text ends. */
-export function pageCount(end: number, { height, bottom }: Sheet): number {
-  return Math.max(1, Math.ceil((end + bottom - 0.5) / height));
-}
-
-/** Where the number of a page stands. */
-export function numberTop(page: number, { height, bottom }: Sheet): number {
-  return height * page - Math.max(18, bottom / 2);
+  nextTop: (limit: number) => number,
+): Pages {
+  const { height, top, bottom } = sheet;
+  const textHeight = height - top - bottom;
+  const pages: Pages = { heights: [], numbers: [], end: 0 };
+  let start = top; // of the page, before the stops grow
+  let moved = 0; // by their growth
+  for (const stop of stops) {
+    while (start + textHeight < stop.top) {
+      const next = nextTop(start + textHeight);
+      if (next >= stop.top) break;
+      start = next > start ? next : start + textHeight; // what is higher than a page is cut
+      pages.numbers.push(start - numberHeight + moved);
+    }
+    const paper = start - top;
+    const end = paper + height;
+    const number = stop.isBreak ? paper + firstNumber(sheet) : stop.top - numberHeight;
+    pages.numbers.push(number + moved);
+    pages.end = end + moved;
+    const grown = stop.isBreak ? end + top - stop.top : stop.height;
+    pages.heights.push(grown);
+    start = stop.top + stop.height;
+    moved += grown - stop.height;
+  }
+  return pages;
 }

@@ -10,15 +10,17 @@ export function PageNotes() {
   return (
     <>
       <Notes heading="Footnotes" notes={footnotes} />
-      <Notes heading="Notes" notes={endnotes} />
+      <Notes heading="Notes" notes={endnotes} beginsPage />
     </>
   );
 }
 
-function Notes({ heading, notes }: { heading: string; notes: NumberedNote[] }) {
+type NotesProps = { heading: string; notes: NumberedNote[]; beginsPage?: true };
+
+function Notes({ heading, notes, beginsPage }: NotesProps) {
   if (notes.length === 0) return null;
   return (
-    <section className="document-endnotes">
+    <section className="document-endnotes" data-begins-page={beginsPage}>
       <h2>{heading}</h2>
       {notes.map(({ number, text }) => (
         <p key={number}>
