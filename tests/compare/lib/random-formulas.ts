@@ -15,7 +15,10 @@ export function chance(seed: number): Chance {
 
 const rows = 8;
 const names = ["Äpfel", "Birnen", "Muller", "Müller", "nuts", "Özil", "Schmidt", "Straße"];
-const words = ["north", "South", "east", "pear", "x*y", "12", "5%", "1/5/2024", ""];
+const words = [
+  ...["north", "South", "east", "pear", "x*y", "12", ""],
+  ...["5%", "1/5/2024", "1/31/2024", "2024-02-01", "12:30"],
+];
 
 /**
  * Values by address. Column A holds texts, B money, C dates, D anything; some have gaps. F is
@@ -89,6 +92,7 @@ const patterns: Record<Kind, string[]> = {
       "SUMIF(#r,#t,B1:B8)",
       'COUNTIF(C1:C8,">=1/1/2024")',
     ],
+    ...['COUNTIF(D1:D8,">="&D#)', 'SUMIFS(B1:B8,D1:D8,">=1/15/2024",D1:D8,"<="&A#)'],
     ...['SUMIF(D1:D8,">5%",B1:B8)', 'SUMIFS(B1:B8,A1:A8,#t,B1:B8,">0")', "SUMPRODUCT(#l)"],
     ...[
       "SUMPRODUCT(B1:B8,D1:D8)",
