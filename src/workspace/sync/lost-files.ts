@@ -22,6 +22,8 @@ export function holdLostFiles(
 ): void {
   const { memory, waiting } = client;
   const { gone, kept } = compareWithList(client, sides);
+  // A later backup may have brought them back.
+  for (const [path, { isLost, ...base }] of kept) if (isLost) memory.files.set(path, base);
   const others = gone.filter(([, { isLost }]) => !isLost);
   const areNewest = others.length > mostRemoved && isCutOff(others.map(timeOf), kept.map(timeOf));
   // Its folder stays in place: nobody can have removed it here.

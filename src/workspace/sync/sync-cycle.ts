@@ -176,6 +176,7 @@ function isSame(
 ): boolean {
   return (
     base !== undefined &&
+    !base.isLost &&
     local?.hash === base.hash &&
     remote?.id === base.id &&
     remote.revision === base.revision &&

@@ -568,8 +568,14 @@ test("a library folder that is missing on the server comes back, and its files a
   await computer.sync();
   computer.write("b.txt", "b");
   await computer.sync();
+  const restore = server.files.backup();
   server.files.remove(`${folder}/Photos`);
   expect((await computer.sync()).issues).toMatchObject([{ path: "Photos/a.jpg" }]);
+  restore();
+  expect((await computer.sync()).issues).toEqual([]);
+  expect(computer.client.lostFiles()).toEqual([]);
+  server.files.remove(`${folder}/Photos`);
+  await computer.sync();
   computer.write("Photos/c.jpg", "c");
   expect((await computer.sync()).issues).toMatchObject([{ path: "Photos/a.jpg" }]);
   computer.client.settleLostFiles(false);
