@@ -31,6 +31,7 @@ test("a preview zooms, exports, prints and closes", async () => {
   const opened = page.context().waitForEvent("page");
   await page.getByRole("button", { name: "Print preview" }).click();
   const preview = await opened;
+  await preview.getByText("Preparing the pages…").waitFor();
   const press = (name: string) => preview.getByRole("button", { name }).click();
 
   await press("Zoom in");

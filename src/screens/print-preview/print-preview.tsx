@@ -74,12 +74,10 @@ export function PrintPreview() {
         <IconButton label="Close preview" icon={X} onClick={() => act("close")} />
       </header>
       {/* The browser takes a new size only in a new frame. */}
-      <iframe
-        key={zoom}
-        title="Pages"
-        src={`./preview.pdf#toolbar=0&zoom=${zoom}`}
-        onLoad={keepKeyboard}
-      />
+      <div key={zoom} className="pages">
+        <iframe title="Pages" src={`./preview.pdf#toolbar=0&zoom=${zoom}`} onLoad={keepKeyboard} />
+        <p role="status">Preparing the pages…</p>
+      </div>
     </main>
   );
 }
