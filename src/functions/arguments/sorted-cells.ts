@@ -88,13 +88,11 @@ export function cellsWithin(
     let [first, end] = [0, keys.length];
     for (const { sign, limit } of limits) {
       chargeLooks(engine, binaryDigits(keys.length), limit);
-      const holds = (key: Key) => holdsFor[sign](orderOfKind(key, limit));
-      if (holdsFor[sign](-1)) end = Math.min(end, countFirst(keys, holds));
-      else
-        first = Math.max(
-          first,
-          countFirst(keys, (key) => !holds(key)),
-        );
+      const isBelow = holdsFor[sign](-1);
+      const isBefore = (key: Key) => holdsFor[sign](orderOfKind(key, limit)) === isBelow;
+      const before = countFirst(keys, isBefore);
+      if (isBelow) end = Math.min(end, before);
+      else first = Math.max(first, before);
     }
     return { places, first: Math.min(first, end), end, question };
   });

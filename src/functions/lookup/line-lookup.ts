@@ -12,7 +12,12 @@ import { orderOfKind } from "../../formula/values/value-order";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { alongCells } from "../arguments/along-cells";
 import { countBelow } from "../arguments/in-order";
-import { worksheetOperandList } from "../arguments/operands";
+import {
+  endsAlike,
+  type ReadList,
+  unorderedCells,
+  worksheetOperandList,
+} from "../arguments/operands";
 import { isPattern, patternTokens, placesMatching } from "../text/wildcards";
 import { placesOf } from "./value-places";
 
@@ -20,11 +25,28 @@ import { placesOf } from "./value-places";
 export type LineOrder = "none" | "ascending" | "descending";
 
 /** The items of a list. One that can't be read is no list with an error in it. */
-export function lookupList(engine: FunctionEngine, argument: Argument): CellList {
-  const list = worksheetOperandList(engine, argument);
+export function lookupList(
+  engine: FunctionEngine,
+  argument: Argument,
+  read: ReadList = worksheetOperandList,
+): CellList {
+  const list = read(engine, argument);
   if (list.id === undefined)
     for (const { error, reference } of list.items) if (error && !reference) failWith(error);
   return list;
+}
+
+/** The same for whoever finds equal entries, which may be sought from either end. */
+export function unsortedList(engine: FunctionEngine, argument: Argument): CellList {
+  return lookupList(engine, argument, endsAlike(argument) ? unorderedCells : undefined);
+}
+
+/** A place in such a list, counted from its first cell. */
+export function placeInOrder(
+  { count, isFromEnd }: CellList,
+  place: number | undefined,
+): number | undefined {
+  return isFromEnd && place !== undefined ? count - 1 - place : place;
 }
 
 /**
@@ -44,14 +66,17 @@ export function lookupPlace(
     const { value, blank } = line.items[place]!;
     return !blank && typeof value === typeof key && orderOfKind(value!, key) === 0;
   };
-  if (order === "none") return places.find(isEqual);
+  if (order === "none")
+    return placeInOrder(line, line.isFromEnd ? places.findLast(isEqual) : places.find(isEqual));
   return places.findLast(isEqual) ?? nearestPlace(key, line, order, engine);
 }
 
 /** Texts match whole. */
 function matchingPlace(key: string, line: CellList, engine: FunctionEngine): number | undefined {
   const isText = ({ value }: OperandResult) => typeof value === "string";
-  return placesMatching(engine, line, patternTokens(key, isEscaped), isText, 1)[0];
+  const most = line.isFromEnd ? Infinity : 1;
+  const places = placesMatching(engine, line, patternTokens(key, isEscaped), isText, most);
+  return placeInOrder(line, places.at(-1));
 }
 
 function isEscaped(character: string): boolean {

@@ -18,7 +18,7 @@ import { alongCells } from "../arguments/along-cells";
 import { handedValue, plainCells, worksheetScalarOperand } from "../arguments/operands";
 import { nearestValue, numbers, texts } from "../arguments/sorted-cells";
 import { patternTokens, placesMatching } from "../text/wildcards";
-import { lookupList } from "./line-lookup";
+import { lookupList, placeInOrder, unsortedList } from "./line-lookup";
 import { comparator, valueOrder } from "./value-order";
 import { placesOf } from "./value-places";
 
@@ -31,7 +31,7 @@ export function xLookup(
   ...modes: Argument[]
 ): FormulaValue {
   const key = singleValue(engine.evalArg(keyArgument));
-  const list = lookupList(engine, listArgument);
+  const list = unsortedList(engine, listArgument);
   const results = resultCells(engine, resultArgument);
   if (results.count !== list.count)
     return results.count % list.count === 0 ? refuse(severalValues) : failWith("#VALUE!");
@@ -69,7 +69,7 @@ export function xMatch(
   ...modes: Argument[]
 ): number {
   const key = singleValue(engine.evalArg(keyArgument));
-  const list = lookupList(engine, listArgument);
+  const list = unsortedList(engine, listArgument);
   const place = foundPlace(engine, key, list, modes);
   return place === undefined ? failWith("#N/A") : place + 1;
 }
@@ -93,7 +93,19 @@ function foundPlace(
   if (![1, -1, 2, -2].includes(search)) failWith("#VALUE!");
   if (match === byPattern && Math.abs(search) === 2) failWith("#VALUE!");
 
-  const isFirst = search > 0;
+  const isFirst = search > 0 !== (list.isFromEnd ?? false);
+  return placeInOrder(list, placeOnWay(engine, key, list, { match, isFirst }));
+}
+
+type Way = { match: number; isFirst: boolean };
+
+/** Of equal entries the first one in the list is found, or the last one. */
+function placeOnWay(
+  engine: FunctionEngine,
+  key: ScalarValue,
+  list: CellList,
+  { match, isFirst }: Way,
+): number | undefined {
   if (match === byPattern) {
     const most = isFirst ? 1 : Infinity;
     return placesMatching(engine, list, patternTokens(key), () => true, most).at(-1);
@@ -146,7 +158,7 @@ function nearestOfAll(
   { calculationBudget }: FunctionEngine,
   key: ScalarValue,
   { items, count }: CellList,
-  { match, isFirst }: { match: number; isFirst: boolean },
+  { match, isFirst }: Way,
 ): number | undefined {
   calculationBudget.chargeSteps(count * stepsToCompare);
   let nearest: number | undefined;

@@ -94,6 +94,20 @@ test.each([
   expect(engine.calculationBudget.work).toBe(work);
 });
 
+test.each([
+  ["MATCH(3,A5:A$40,0)", 9],
+  ['MATCH("r3*",C5:C$40,0)', 9],
+  ["VLOOKUP(3,A5:B$40,2,FALSE)", 13],
+  ["XMATCH(3,A5:A$40,0,-1)", 29],
+  ["XLOOKUP(3.5,A5:A$40,B5:B$40,0,-1)", 13],
+  ['XLOOKUP("R3",C5:C$40,B5:B$40)', 13],
+])("of equal entries in an area that ends as others do, %s finds %j", (formula, expected) => {
+  const cells: TypedCells = {};
+  for (let row = 1; row <= 40; row++)
+    Object.assign(cells, { [`A${row}`]: row % 10, [`B${row}`]: row, [`C${row}`]: `r${row % 10}` });
+  expect(calculated(`=${formula}`, { Sheet1: cells })).toBe(expected);
+});
+
 test("a project plan looks up the ends of other tasks in its own column", () => {
   const cells: TypedCells = { B1: 100 };
   const after = [0, 1, 1, 2, 0, 5, 3, 7, 4]; // the task that each waits for

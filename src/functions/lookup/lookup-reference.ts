@@ -7,7 +7,7 @@ import type { Argument, FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { plainNumber, singleValue } from "../../formula/values/worksheet-values";
 import { logical } from "../arguments/logical";
-import { handedValue, plainCells, worksheetScalarOperand } from "../arguments/operands";
+import { endsAlike, handedValue, plainCells, worksheetScalarOperand } from "../arguments/operands";
 import { functionFamily } from "../function-family";
 import { lookupPlace } from "./line-lookup";
 
@@ -25,7 +25,9 @@ export const lookupReference = functionFamily(lookups, ({ isVertical }, engine, 
 
   const { start, end } = table;
   const last = isVertical ? { row: end.row, col: start.col } : { row: start.row, col: end.col };
-  const keys = table.part({ start, end: last }).list;
+  const line = table.part({ start, end: last });
+  const isFromEnd = order === "none" && isVertical && endsAlike(tableArgument!);
+  const keys = isFromEnd ? line.fromEnd : line.list;
   const place = lookupPlace(key, keys, order, engine);
 
   if (place === undefined) return failWith("#N/A");

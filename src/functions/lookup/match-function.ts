@@ -3,14 +3,15 @@
 import { failWith } from "../../formula/values/worksheet-errors";
 import { plainNumber, singleValue } from "../../formula/values/worksheet-values";
 import { singleFunction } from "../function-family";
-import { type LineOrder, lookupList, lookupPlace } from "./line-lookup";
+import { type LineOrder, lookupList, lookupPlace, unsortedList } from "./line-lookup";
 
 export const matchFunction = singleFunction("MATCH", [2, 3], (engine, args) => {
   const [keyArgument, listArgument, typeArgument] = args;
   const key = singleValue(engine.evalArg(keyArgument));
-  const line = lookupList(engine, listArgument!);
   const type = typeArgument === undefined ? 1 : plainNumber(engine.evalArg(typeArgument));
-  const place = lookupPlace(key, line, lineOrder(type), engine);
+  const order = lineOrder(type);
+  const line = (order === "none" ? unsortedList : lookupList)(engine, listArgument!);
+  const place = lookupPlace(key, line, order, engine);
   return place === undefined ? failWith("#N/A") : place + 1;
 });
 
