@@ -12,6 +12,7 @@ const cases: [what: string, text: string, keys: string[], expected: string][] = 
   ["a cut without a selection takes nothing", "a\nb", ["Control+x"], "a\nb"],
   ["undo takes back a word", "", ["a", "Space", "b", "c", "Control+z"], "a "],
   ["what is pasted is undone by itself", "", ["a", "Control+v", "b", "Control+z"], "apasted"],
+  ["F6 leads back into it", "a", ["F6", "Shift+F6", "b"], "ab"],
   ["a click behind a line leads to its end", "a שלום", ["click", "!"], "a שלום!"],
 ];
 

@@ -10,7 +10,7 @@ import {
   standardKeymap,
   undo,
 } from "@codemirror/commands";
-import { Compartment, EditorState, type Transaction } from "@codemirror/state";
+import { Compartment, EditorState, Transaction } from "@codemirror/state";
 import {
   Decoration,
   EditorView,
@@ -49,7 +49,7 @@ export function PlainText(props: PlainTextProps) {
   useLayoutEffect(() => {
     if (text === known.current) return;
     known.current = text;
-    const attributes = { "aria-label": label, spellcheck: `${isDocument}` };
+    const attributes = { "aria-label": label, tabindex: "0", spellcheck: `${isDocument}` };
     const state = EditorState.create({
       doc: text,
       extensions: [
@@ -115,7 +115,9 @@ const extensions = [
     joinToEvent: (edit, isNext) => isNext && !beginsWord(edit),
   }),
   EditorState.transactionExtender.of((edit) =>
-    isLetterByLetter(edit) ? null : { annotations: isolateHistory.of("full") },
+    !edit.docChanged || letterByLetter.test(edit.annotation(Transaction.userEvent) ?? "")
+      ? null
+      : { annotations: isolateHistory.of("full") },
   ),
   EditorView.domEventHandlers({ keydown: goBackOrForth, copy: hasNothing, cut: hasNothing }),
   keymap.of(keys),
@@ -138,10 +140,8 @@ function insertTab({ state, dispatch }: EditorView) {
   return true;
 }
 
-/** Anything else is undone by itself. */
-const isLetterByLetter = (edit: Transaction) =>
-  !edit.docChanged ||
-  ["input.type", "delete.backward", "delete.forward"].some((event) => edit.isUserEvent(event));
+/** Anything else, such as what is pasted, is undone by itself. */
+const letterByLetter = /^(input(\.type.*)?|delete\.(back|for)ward)$/;
 
 /** What is typed is undone word by word. */
 function beginsWord({ changes, startState: { doc } }: Transaction): boolean {
