@@ -1,7 +1,7 @@
 // What the controls of the ribbon ask of the open workbook, and what they do to it in more
 // than one place.
 
-import { type CellRectangle, parseCellRef } from "../../../../formula/cell-address";
+import { parseCellRef } from "../../../../formula/cell-address";
 import type { Axis } from "../../../../formula/rewriting/moved-range";
 import { formatRange } from "../../../../workbook/edits/cells/format-range";
 import { sortRange } from "../../../../workbook/edits/cells/sort-range";
@@ -128,33 +128,34 @@ function selectedLines(selection: string, axis: Axis) {
 
 // ── Sort ─────────────────────────────────────────────────────────────────────
 
-/** Says when values beside the selected ones stay, since they belong to other rows afterwards. */
+/** Says when what stays beside the selection belongs to other rows afterwards. */
 export async function sortSelection(workbook: OpenWorkbook, descending: boolean): Promise<void> {
   const { sheet, selectedRange, view } = workbook;
   const { sortHasHeading: header } = view;
-  const isTorn = hasValuesBeside(sheet, selectedRange, header ? 1 : 0);
+  const { start, end } = selectedRange;
+  const rows = { first: start.row + (header ? 1 : 0), last: end.row };
+  const isTorn = [start.col - 1, end.col + 1].some((column) => belongsToRows(sheet, column, rows));
   await workbook.submitEdit((model, { sheetIndex, selection }) =>
     sortRange(model, sheetIndex, selection, { descending, header }),
   );
   if (isTorn)
     workbook.report(
-      "Only the selected columns were sorted. To keep the rows together, undo and select all of their columns.",
+      "Only the selected columns were sorted. What stands beside them may belong to other rows now: undo if they should stay together.",
     );
 }
 
-/** Formulas are calculated anew from what stands in their rows. */
-function hasValuesBeside(
+/** Formulas are calculated anew from what stands in their rows, if each of these has one. */
+function belongsToRows(
   { cells }: WorksheetModel,
-  { start, end }: CellRectangle,
-  headings: number,
-) {
-  return Object.entries(cells).some(([address, cell]) => {
+  column: number,
+  { first, last }: { first: number; last: number },
+): boolean {
+  const beside = Object.entries(cells).flatMap(([address, cell]) => {
     const { row, col } = parseCellRef(address)!;
-    const isBeside = col === start.col - 1 || col === end.col + 1;
-    return (
-      isBeside && row >= start.row + headings && row <= end.row && hasContent(cell) && !cell.formula
-    );
+    return col === column && row >= first && row <= last && hasContent(cell) ? cell : [];
   });
+  const formulas = beside.filter(({ formula }) => formula).length;
+  return beside.length > 0 && formulas <= last - first;
 }
 
 // ── Print setup ──────────────────────────────────────────────────────────────

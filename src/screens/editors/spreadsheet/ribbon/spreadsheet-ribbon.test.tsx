@@ -224,7 +224,10 @@ test("who sorts only some columns of a list is told", async () => {
   expect(messages).toEqual([]);
   await act(() => workbook.selectRange("A1:A3"));
   await click("Sort Z–A");
-  expect(messages).toEqual([expect.stringContaining("Only the selected columns were sorted.")]);
+  await act(() => workbook.selectRange("A1:B4")); // no formula stands beside the last row
+  await click("Sort Z–A");
+  const told = expect.stringContaining("Only the selected columns were sorted.") as string;
+  expect(messages).toEqual([told, told]);
 });
 
 test("both sorts keep the first row while it is a heading", async () => {
