@@ -514,6 +514,7 @@ test.each<[string, string, (model: WorkbookModel) => WorkbookModel, string]>([
 const rate = { name: "Rate", sheet: "One", formula: "=5", ref: "" };
 
 type Action = (workbook: OpenWorkbook) => void;
+const oneClipboard = clipboard();
 const address = fc.constantFrom("A1", "A2", "B2", "C3", "D1");
 const action: fc.Arbitrary<Action> = fc.oneof(
   fc
@@ -537,6 +538,9 @@ const action: fc.Arbitrary<Action> = fc.oneof(
     (workbook) => void workbook.redo(),
     (workbook) => workbook.moveSelection("ArrowUp"),
     (workbook) => workbook.showSheet(workbook.model.sheets.length - 1),
+    (workbook) => void oneClipboard.cut(workbook, workbook.selection),
+    (workbook) => oneClipboard.paste(workbook, workbook.activeCell),
+    insert("row"),
     (workbook) =>
       void workbook.queueEdit((model, { sheetIndex, activeCell, read }) =>
         pasteCells(model, sheetIndex, activeCell, { text: "p\tq\nr", read }),
@@ -567,6 +571,7 @@ async function outcome(actions: Action[], isQuick: boolean) {
   const opened = open();
   vi.stubGlobal("window", { tamwick: { request: async () => true } });
   const { workbook, accepted, messages } = opened;
+  oneClipboard.copy(workbook, "A1");
   for (const act of actions) {
     act(workbook);
     if (isQuick) await new Promise((resolve) => setImmediate(resolve));
