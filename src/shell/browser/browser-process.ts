@@ -47,7 +47,6 @@ const quietly = [
     "MediaRouter",
     "NetworkTimeServiceQuerying",
     "OptimizationHints",
-    "Translate",
   ].join()}`,
 ];
 

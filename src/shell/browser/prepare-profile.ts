@@ -110,6 +110,7 @@ function changeSettings(file: string, languages: string[]) {
   // Enlarging the page helps for the moment; a slip of the hand shall not last for ever.
   delete settings.partition?.per_host_zoom_levels;
   settings.credentials_enable_service = false; // no offer to keep passwords
+  settings.translate = { enabled: false }; // where its own words aren't English, as ours are
   if (languages.length > 0)
     settings.spellcheck = { ...settings.spellcheck, dictionaries: languages };
   const after = JSON.stringify(settings);
@@ -118,6 +119,7 @@ function changeSettings(file: string, languages: string[]) {
 
 type Settings = {
   credentials_enable_service?: boolean;
+  translate?: { enabled: boolean };
   partition?: { per_host_zoom_levels?: unknown };
   spellcheck?: { dictionaries?: string[] };
 };

@@ -3,6 +3,7 @@
 // thing to do.
 
 import { useEffect, useRef, type FormEvent, type ReactNode } from "react";
+import { checkFields } from "./check-fields";
 import { confirmWithEnter } from "./confirm-with-enter";
 import type { DialogWork } from "./dialog-work";
 import { Modal } from "./modal";
@@ -82,16 +83,6 @@ function focusFirstField(form: HTMLFormElement) {
   // Typing replaces what is proposed, and goes on with the start of an address or a long text.
   if (field instanceof HTMLInputElement && !field.value.endsWith("://")) field.select();
   if (field instanceof HTMLTextAreaElement) field.selectionStart = field.value.length;
-}
-
-/**
- * Shows the browser's hint at the first field that is wrong. A field that nobody touched
- * is never wrong: files hold values that no step of a field would reach.
- */
-function checkFields(form: HTMLFormElement): boolean {
-  for (const field of form.querySelectorAll<HTMLInputElement>("input, select, textarea"))
-    if (!("untouched" in field.dataset) && !field.reportValidity()) return false;
-  return true;
 }
 
 function Alert({ children }: { children: string }) {

@@ -100,11 +100,11 @@ export function TemplateGallery({ onCreate }: { onCreate: (id: string) => void }
 
 /** In the order of the listing. The search also reads descriptions. */
 function matchingTemplates(entries: TemplateEntry[], filter: Filter, search: string) {
-  const wanted = search.toLocaleLowerCase();
+  const wanted = search.toLowerCase();
   return entries.filter(
     ({ kind, name, description }) =>
       (filter === "all" || filter === kind) &&
-      `${name} ${description}`.toLocaleLowerCase().includes(wanted),
+      `${name} ${description}`.toLowerCase().includes(wanted),
   );
 }
 

@@ -64,8 +64,8 @@ function addressIn(text: string): string | undefined {
 
 /** Looks through the cells in the order in which they are stored. */
 function cellWithText({ sheet, values }: OpenWorkbook, text: string): string | undefined {
-  const wanted = text.toLocaleLowerCase();
+  const wanted = text.toLowerCase();
   return Object.keys(sheet.cells).find((address) =>
-    values.text(address).toLocaleLowerCase().includes(wanted),
+    values.text(address).toLowerCase().includes(wanted),
   );
 }

@@ -1,5 +1,6 @@
 // What stands below each letter: a few words, and a small picture.
 
+import { useRef } from "react";
 import type { DialogWork, Refusal } from "../../../editors/dialogs/dialog-work";
 import { TextField } from "../../../editors/dialogs/form-fields";
 import type { WorkSettingsPart } from "./work-settings-form";
@@ -11,6 +12,8 @@ const pictureTypes = ["image/png", "image/jpeg"];
 type SignatureProps = WorkSettingsPart & { run: DialogWork["run"] };
 
 export function Signature({ form: { signature, image }, onChange, run }: SignatureProps) {
+  const picker = useRef<HTMLInputElement>(null);
+
   async function take(file: File): Promise<Refusal> {
     if (!pictureTypes.includes(file.type) || file.size > largestPicture)
       return "Choose a PNG or JPEG under 70 KB.";
@@ -32,8 +35,14 @@ export function Signature({ form: { signature, image }, onChange, run }: Signatu
       />
       <label>
         Signature image (optional)
+        {/* The browser's own button is in the language of the user's system. */}
+        <button type="button" onClick={() => picker.current!.click()}>
+          Choose image…
+        </button>
         <input
+          ref={picker}
           type="file"
+          hidden
           accept={pictureTypes.join(",")}
           onChange={({ target }) => {
             const file = target.files?.[0];
