@@ -120,7 +120,9 @@ export class AppWindow {
       this.#tamwick.onFlush(() => this.flushAll()),
       this.#tamwick.onFirstLook((view) => this.#lookAt(view)),
       this.#tamwick.onLookEnded((id) => this.#endLook(id)),
+      this.#tamwick.onShellOpen(() => this.#takeShellFiles()),
     );
+    this.#takeShellFiles(); // it is read while the window is drawn
     await this.run(() => this.refreshStatus());
   }
 
@@ -424,9 +426,6 @@ export class AppWindow {
     const switched = before?.fullScreen !== status.fullScreen;
     this.#set({ status, toolbarShown: switched ? false : this.#state.toolbarShown });
     this.#followTrouble(status.connection.status);
-    if (before) return;
-    this.#subscriptions.push(this.#tamwick.onShellOpen(() => this.#takeShellFiles()));
-    this.#takeShellFiles();
   }
 
   /** What a check for mail has met, too, isn't told any longer than it is true. */

@@ -41,10 +41,7 @@ export function PlainText(props: PlainTextProps) {
   const known = useRef<string>(null);
   const onEdit = useEffectEvent((edited: string) => props.onChange((known.current = edited)));
 
-  useLayoutEffect(() => {
-    view.current = new FieldView({ parent: place.current! });
-    return () => view.current!.destroy();
-  }, []);
+  useLayoutEffect(() => () => view.current!.destroy(), []);
 
   useLayoutEffect(() => {
     if (text === known.current) return;
@@ -62,7 +59,8 @@ export function PlainText(props: PlainTextProps) {
         }),
       ],
     });
-    view.current!.setState(state);
+    if (view.current) view.current.setState(state);
+    else view.current = new FieldView({ state, parent: place.current! });
   }, [text]);
 
   useLayoutEffect(() => {
