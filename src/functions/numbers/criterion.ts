@@ -16,9 +16,10 @@ import { failWith } from "../../formula/values/worksheet-errors";
 import { isSameNumber } from "../../formula/values/same-number";
 import { holdsFor, numberOrder, orderOfKind, textKey } from "../../formula/values/value-order";
 import { decimalNumber, singleValue } from "../../formula/values/worksheet-values";
-import { refuse, unclearDate, unclearDates } from "../../formula/refusal";
+import { datesOfTwoReadings, refuse, unclearDate } from "../../formula/refusal";
 import { isLogicalText } from "../arguments/logical";
 import { alongCells } from "../arguments/along-cells";
+import { countFirst } from "../arguments/in-order";
 import { worksheetScalarOperand } from "../arguments/operands";
 import {
   type Limit,
@@ -56,7 +57,10 @@ export function criterion(engine: FunctionEngine, cells: CellList, argument: Arg
   const { sign, wanted } = condition(error ?? (blank ? 0 : value));
   const key = JSON.stringify([sign, wanted]);
   const number = typeof wanted === "string" ? meantNumber(engine, cells, sign, wanted) : undefined;
-  if (isOrder(sign)) return { key, ...rangeOf(engine, cells, { sign, wanted, number }) };
+  if (isOrder(sign)) {
+    const amounts = number === undefined ? undefined : clearAmounts(engine, cells, sign, number);
+    return { key, ...rangeOf(cells, sign, number ?? wanted, amounts) };
+  }
 
   const steps = stepsForValue;
   const meanings = number === undefined ? [wanted] : [wanted, number];
@@ -74,26 +78,13 @@ const stepsForValue = 2;
 
 /** Only numbers and texts have an order, each among their own. */
 function rangeOf(
-  { date1904 }: FunctionEngine,
   cells: CellList,
-  {
-    sign,
-    wanted,
-    number,
-  }: { sign: ComparisonSign; wanted: ScalarValue; number?: number | undefined },
+  sign: ComparisonSign,
+  limit: ScalarValue,
+  scale = typeof limit === "number" ? numbers : texts,
 ): Pick<Criterion, "matches" | "steps" | "range"> {
-  const limit = number ?? wanted;
   if (typeof limit === "boolean" || limit === "" || isErrorName(limit))
     return { matches: () => false, steps: 1 };
-  const { amounts, datesOf } = date1904 ? from1904 : from1900;
-  if (number !== undefined) {
-    const isUnclear = ([one, other]: readonly number[]) =>
-      holdsFor[sign](numberOrder(one!, number)) !== holdsFor[sign](numberOrder(other!, number));
-    if (datesOf(cells).some(({ place, readings }) => place < cells.count && isUnclear(readings)))
-      refuse(unclearDates);
-  }
-  const ofNumbers = number === undefined ? numbers : amounts;
-  const scale = typeof limit === "number" ? ofNumbers : texts;
   const keys = scale.keysOf(cells);
   const matches: PlaceTest = (place) => {
     const key = keys[place];
@@ -102,28 +93,44 @@ function rangeOf(
   return { matches, steps: stepsToCompare(limit), range: { scale, limit: { sign, limit } } };
 }
 
-/** A limit such as "5%" is for all numbers, also for those that cells hold as such a text. */
+/**
+ * A limit such as "5%" is for all amounts, also for those that cells hold as such a text. Refuses
+ * dates that are within the limit in some countries only.
+ */
+function clearAmounts(
+  { date1904, calculationBudget }: FunctionEngine,
+  cells: CellList,
+  sign: ComparisonSign,
+  limit: number,
+): Scale {
+  const { amounts, unclearDates } = date1904 ? writtenFrom1904 : writtenFrom1900;
+  const dates = unclearDates(cells);
+  const count = countFirst(dates, ({ place }) => place < cells.count);
+  calculationBudget.chargeSteps(count * stepsForValue);
+  const holds = (number: number) => holdsFor[sign](numberOrder(number, limit));
+  for (const { readings } of dates.slice(0, count))
+    if (holds(readings[0]) !== holds(readings[1])) refuse(datesOfTwoReadings);
+  return amounts;
+}
+
 function writtenAmounts(date1904: boolean) {
-  const readingsOf = ({ value }: OperandResult) => {
+  const readingsOf = ({ value }: OperandResult): [number, number] | undefined => {
     if (typeof value === "number") return [value, value];
     const written = typeof value === "string" ? writtenValue(value) : undefined;
     return written && possibleNumbers(written, date1904);
   };
-  return {
-    amounts: scale("amounts", (item) => readingsOf(item)?.[0]),
-    /** Those that countries read in two ways. */
-    datesOf: alongCells<{ place: number; readings: readonly number[] }[]>(
-      () => [],
-      (dates, item, place) => {
-        const readings = readingsOf(item);
-        if (readings && readings[0] !== readings[1]) dates.push({ place, readings });
-      },
-    ),
-  };
+  const unclearDates = alongCells<{ place: number; readings: [number, number] }[]>(
+    () => [],
+    (dates, item, place) => {
+      const readings = readingsOf(item);
+      if (readings && readings[0] !== readings[1]) dates.push({ place, readings });
+    },
+  );
+  return { amounts: scale("amounts", (item) => readingsOf(item)?.[0]), unclearDates };
 }
 
-const from1900 = writtenAmounts(false);
-const from1904 = writtenAmounts(true);
+const writtenFrom1900 = writtenAmounts(false);
+const writtenFrom1904 = writtenAmounts(true);
 
 function placesOfAll(cells: CellList, values: readonly ScalarValue[]): readonly number[] {
   const all = values.map((value) => placesOf(cells, value));

@@ -61,6 +61,9 @@ function matchesAll(
   return token === tokens.length || (token === tokens.length - 1 && tokens[token] === "any run");
 }
 
+const charactersInStep = 16; // where nothing is found
+const stepsForText = 8; // where something is
+
 /** Stands around each text. Compared texts hold no capital letter. */
 const edge = "T";
 
@@ -70,7 +73,13 @@ type JoinedTexts = {
   starts: number[]; // of their texts, each with the edge before it, and of the last edge
 };
 
-function joinedTexts({ items }: CellList, from: number, end: number): JoinedTexts {
+function joinedTexts(
+  { calculationBudget }: FunctionEngine,
+  { items }: CellList,
+  from: number,
+  end: number,
+): JoinedTexts {
+  calculationBudget.chargeSteps((end - from) * stepsForText);
   const texts: string[] = [];
   const places: number[] = [];
   const starts = [0];
@@ -97,9 +106,6 @@ function longestPiece(tokens: readonly WildcardToken[]): { sought: string; isEno
   return { sought: sought || edge, isEnough: telling.length <= 1 && !tokens.includes("any one") };
 }
 
-const charactersInStep = 16; // where nothing is found
-const stepsForText = 8; // where something is
-
 /** The places of the cells that match and are accepted, the first or all of them. */
 export function placesMatching(
   engine: FunctionEngine,
@@ -112,7 +118,7 @@ export function placesMatching(
   const { sought, isEnough } = longestPiece(tokens);
   const found: number[] = [];
   const stretches = ofStretches(engine, list, "joined texts", (from, end) =>
-    joinedTexts(list, from, end),
+    joinedTexts(engine, list, from, end),
   );
   for (const { text, places, starts } of stretches) {
     let entry = 0; // the next one
