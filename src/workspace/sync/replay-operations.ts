@@ -26,10 +26,11 @@ export async function applyLocalOperations(
 ): Promise<Replayed> {
   await applyLocalCaseFolders(client, sides);
   const replayed: Replayed = { authorized: new Set(), issues: [] };
+  const ids = new Set([...sides.remote.values()].map(({ id }) => id));
   for (const [source, operation] of [...client.memory.localOperations]) {
     if (client.waiting.has(source)) continue;
     client.assertLocalCommit();
-    await replay(client, sides, { source, operation, replayed });
+    await replay(client, sides, { source, operation, replayed, ids });
     client.memory.save();
   }
   return replayed;
@@ -51,12 +52,18 @@ export function takeOverDoneMoves({ memory }: WorkspaceSync, { local, remote }: 
   }
 }
 
-type Step = { source: string; operation: LocalOperationReceipt; replayed: Replayed };
+type Step = {
+  source: string;
+  operation: LocalOperationReceipt;
+  replayed: Replayed;
+  /** Of the server's files when the replay began. */
+  ids: ReadonlySet<string>;
+};
 
 async function replay(
   client: WorkspaceSync,
   { local, remote }: BothSides,
-  { source, operation, replayed }: Step,
+  { source, operation, replayed, ids }: Step,
 ): Promise<void> {
   const { memory } = client;
   const { files, localOperations } = memory;
@@ -66,6 +73,12 @@ async function replay(
   const taken = destination === null ? undefined : remote.get(destination);
   const moved = destination === null ? undefined : local.get(destination);
 
+  const isElsewhere = row?.id !== base.id && ids.has(base.id);
+  const isFree = destination !== null && !taken && !files.has(destination);
+  if (moved && isElsewhere && isFree && isSameBase(known, base) && !local.has(source)) {
+    // Somebody else has moved it, too. The server's place counts, and it moves on there.
+    return memory.follow(source, destination);
+  }
   const isUnchanged = row?.id === base.id && row.revision === base.revision;
   if (!isUnchanged || !isSameBase(known, base) || local.has(source)) {
     localOperations.delete(source);

@@ -433,6 +433,18 @@ test("what is replaced becomes an earlier version, whatever its kind and size", 
   ]);
 });
 
+test("a file that two people rename has one of the names in the end", async () => {
+  const { server, computer: one } = await serverAndComputer();
+  const other = new Computer(server, scratchFolder());
+  one.write("Notes/a.txt", "a");
+  for (const computer of [one, other]) await computer.sync();
+  await one.move("Notes/a.txt", "Notes/first.txt");
+  await other.move("Notes/a.txt", "second.txt");
+  for (const computer of [one, other, one]) await computer.sync();
+  for (const computer of [one, other])
+    expect(computer.contents()).toEqual({ Notes: null, "Notes/first.txt": "a" });
+});
+
 test("a file that is renamed elsewhere keeps its earlier versions and what is written here", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("a.txt", "first");

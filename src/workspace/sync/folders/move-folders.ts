@@ -460,9 +460,11 @@ function settle(
     client.memory.forget(file);
     const isDone =
       !operation || !isSameBase(operation.base, known) || operation.destination === target;
-    if (!isDone && !isServerMove) operations.push([target, { ...operation, base }]);
-    // After a change on both sides, the file also comes back under the server's name.
-    if (isDone || !isServerMove) bases.push([target, base]);
+    // What was taken out of the folder here goes its own way there, too. After any other change on
+    // both sides, the file also comes back under the server's name.
+    const isKept = !isServerMove || (isOnlyMoved && operation?.kind === "move");
+    if (!isDone && isKept) operations.push([target, { ...operation, base }]);
+    if (isDone || isKept) bases.push([target, base]);
   }
   for (const [target, base] of bases) files.set(target, base);
   for (const [target, operation] of operations) localOperations.set(target, operation);

@@ -90,7 +90,7 @@ export async function playSeries(
   const random = randomNumbers(seed);
   const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!;
   const saved = new Set<string>();
-  /** In files that are still as somebody made them, and where he did. */
+  /** In files that are still as somebody made them, wherever they are by now. */
   const untouched = new Set<string>();
   /** Those that no server may ever see. */
   const kept = new Set<string>();
@@ -179,7 +179,7 @@ export async function playSeries(
       else untouched.add(write(place));
       return onStep(`${name} makes ${place}`);
     }
-    touch(source);
+    if (action === "edit" || action === "trash") touch(source);
     if (action === "edit") {
       if (!isFolder) write(source);
       return isFolder || onStep(`${name} edits ${source}`);
@@ -258,7 +258,7 @@ export async function playSeries(
     const place = `${folder}/${isFolder ? pick(names) : `${pick(names).toLowerCase()}.txt`}`;
     const action = pick(["new", "edit", "move", "remove"] as const);
     const isNew = action === "new" || !source;
-    if (!isNew) touch(source.slice(remoteFolder.length + 1));
+    if (!isNew && action !== "move") touch(source.slice(remoteFolder.length + 1));
     if (isNew || action === "move") {
       // Only the user could bring back what is moved out of sync there.
       if (isKept(place.slice(remoteFolder.length + 1))) return;
