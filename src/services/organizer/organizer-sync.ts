@@ -24,7 +24,6 @@ import {
   type AnsweredSave,
   type CacheEdit,
   type MailDraft,
-  type OrganizerCache,
   type OrganizerOperation,
   type ProviderTask,
 } from "./organizer-cache";
@@ -91,38 +90,34 @@ export class OrganizerSync {
    */
   async sendLocalItems(kinds = organizerKinds): Promise<SyncOutcome> {
     const account = await this.#store.account();
+    const taken: AnsweredChange[] = [];
     const refused: string[] = [];
     try {
-      for (const kind of kinds) refused.push(...(await this.#sendLocalItems(kind, account)));
+      try {
+        for (const kind of kinds)
+          for (const item of account.local.cache[kind]) {
+            const answer = await this.#send(localSave(kind, item), account);
+            if (answer.item) taken.push(answer);
+            const { cause, error } = answer.refusal ?? {};
+            // Where it was "changed", another computer has sent it.
+            if (cause === "refused") refused.push(`${String(item.name ?? item.title)}: ${error}`);
+          }
+      } finally {
+        await account.mutate((cache) => settleChanges(cache, taken));
+      }
       await this.ended(); // that run may have read the lists before
       const outcome = await this.sync();
+      // Another computer had sent it before, and somebody has deleted it since.
+      const isDeleted = ({ operation: { id, kind } }: AnsweredChange) =>
+        "synced" in outcome && account.cache[kind].every((item) => item.id !== id);
+      const deleted = new Set(taken.filter(isDeleted).map(({ operation }) => operation.id));
+      await account.local.mutate((local) => leaveOut(local, deleted));
       if (refused.length > 0) throw new Error(refused.join("\n"));
       return outcome;
     } catch (error) {
       account.status = (error as Error).message;
       throw error;
     }
-  }
-
-  /** Gives the server's words about what it refused. */
-  async #sendLocalItems(kind: OrganizerKind, account: Account): Promise<string[]> {
-    const taken: AnsweredChange[] = [];
-    const refused: string[] = [];
-    try {
-      for (const item of account.local.cache[kind]) {
-        const value = { ...item, id: idInAccount(kind, item) };
-        const name = { operationId: crypto.randomUUID(), kind, id: value.id };
-        const operation = { ...name, action: "save", baseUpdatedAt: null, value } as const;
-        const answer = await this.#send(operation, account);
-        if (answer.item) taken.push(answer);
-        const { cause, error } = answer.refusal ?? {};
-        // Where it was "changed", another computer has sent it.
-        if (cause === "refused") refused.push(`${String(item.name ?? item.title)}: ${error}`);
-      }
-    } finally {
-      await account.mutate((cache) => settleChanges(cache, taken));
-    }
-    return refused;
   }
 
   async #run(account: Account): Promise<SyncOutcome> {
@@ -164,7 +159,7 @@ export class OrganizerSync {
     for (const kind of organizerKinds)
       await attempt(async () => void lists.set(kind, await this.#list(kind, account)));
     await attempt(() => this.#takeOver(lists, answered, account));
-    await account.local.mutate((local) => leaveOutSent(local, account.cache)).catch(waits);
+    await attempt(() => this.#leaveOutSent(account));
     await attempt(() => this.#refreshConnectedTasks(account));
     for (const draft of account.cache.mail.drafts)
       if (draft.queued) await attempt(() => this.#sendLetter(draft, account));
@@ -284,6 +279,29 @@ export class OrganizerSync {
     return suspects.length > 1; // of a single one, a deletion is more likely
   }
 
+  /**
+   * What was sent to the server from this computer's own organizer leaves it. The latest of it is
+   * sent again: its answer may have been lost, or gone to another computer, and only who has it can
+   * tell later whether the server has returned from a backup.
+   */
+  async #leaveOutSent(account: Account) {
+    const { cache, local } = account;
+    const versions = new Map<string, string>();
+    const sent = organizerKinds.flatMap((kind) => {
+      const saves = local.cache[kind].map((item) => localSave(kind, item));
+      if (saves.length > 0)
+        for (const { id, updated_at } of cache[kind]) if (updated_at) versions.set(id, updated_at);
+      return saves.filter(({ id }) => versions.has(id));
+    });
+    const [latest] = sent.sort((one, other) =>
+      versions.get(one.id)! < versions.get(other.id)! ? 1 : -1,
+    );
+    if (!latest) return;
+    const answer = await this.#send(latest, account);
+    if (answer.item) await account.mutate((cache) => settleChanges(cache, [answer]));
+    await local.mutate((local) => leaveOut(local, new Set(sent.map(({ id }) => id))));
+  }
+
   async #refreshConnectedTasks(account: Account) {
     let answer: unknown;
     try {
@@ -330,12 +348,20 @@ export class OrganizerSync {
   }
 }
 
-/** What was sent to the server from this computer's own organizer leaves it. */
-function leaveOutSent(local: CacheEdit, account: OrganizerCache): void {
+/**
+ * As each computer sends an item of its own organizer. The server takes it from one, and gives the
+ * others the same answer.
+ */
+function localSave(kind: OrganizerKind, item: OrganizerItem): OrganizerOperation {
+  const id = idInAccount(kind, item);
+  const value = { ...item, id };
+  return { operationId: id, kind, id, action: "save", baseUpdatedAt: null, value };
+}
+
+function leaveOut(local: CacheEdit, idsInAccount: ReadonlySet<string>): void {
   for (const kind of organizerKinds) {
-    const there = new Set(account[kind].flatMap(({ id, updated_at }) => (updated_at ? id : [])));
-    const isHere = (item: OrganizerItem) => !there.has(idInAccount(kind, item));
-    if (!local[kind].every(isHere)) local[kind] = local[kind].filter(isHere);
+    const isLeft = (item: OrganizerItem) => !idsInAccount.has(idInAccount(kind, item));
+    if (!local[kind].every(isLeft)) local[kind] = local[kind].filter(isLeft);
   }
 }
 

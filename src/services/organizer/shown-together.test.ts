@@ -85,6 +85,37 @@ test("all of it goes to the server once, whoever sends it, and what is refused s
   }
 });
 
+test("what was sent from the folder is known when the server returns from a backup", async () => {
+  const { server, home, work, meet } = await office();
+  await home.store.save("contacts", { name: "Ada" });
+  await meet();
+  for (const { organizer } of [home, work]) organizer.pair();
+  const returns = server.organizer.backup();
+  const change = "POST /api/native/zezavav/zezavav-organizer/:kind";
+  server.inject({ kind: "lost after the work", on: change });
+  await expect(home.store.sendLocalItems()).rejects.toThrow("broke off");
+  await home.sync();
+  expect(await home.store.view("contacts")).toMatchObject({ beside: 0, conflicts: [] });
+  returns();
+  await home.sync();
+  expect(await home.names()).toEqual(["Ada"]);
+});
+
+test("what was deleted after one computer had sent it isn't sent by the next", async () => {
+  const { server, home, work, meet } = await office();
+  await home.store.save("contacts", { name: "Ada" });
+  await meet();
+  for (const { organizer } of [home, work]) organizer.pair();
+  await home.store.sendLocalItems();
+  const [ada] = (await home.store.view("contacts")).items;
+  await home.store.save("contacts", { id: ada!.id }, { remove: true });
+  await home.store.sync();
+  await work.store.sendLocalItems(); // which still has her in its folder
+  await meet();
+  for (const { names } of [home, work]) expect(await names()).toEqual([]);
+  expect(server.organizer.items("contacts")).toEqual([]);
+});
+
 test("a letter that two computers send goes once, and in each wording", async () => {
   const { server, home, work, meet } = await office();
   const letter = { to: "ada@example.com", body: "Dear Ada" };

@@ -21,7 +21,9 @@ const wordings = new WeakMap<Row, string>();
  * computer, as long as nobody changes a word.
  */
 export function idInAccount(kind: RowKind, row: Row): string {
-  return sha256(`${kind} ${originOf(row.id)} ${wordingOf(kind, row)}`);
+  const name = sha256(`${kind} ${originOf(row.id)} ${wordingOf(kind, row)}`);
+  // In the form of all other ids.
+  return name.replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12}).*$/, "$1-$2-8$3-8$4-$5");
 }
 
 export function wordingOf(kind: RowKind, row: Row): string {

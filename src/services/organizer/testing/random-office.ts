@@ -107,7 +107,7 @@ export async function playOffice(
     const saved = await store.draft({ ...(shown && { id: shown.id, shown }), ...letter });
     letters.add(mark);
     if (random() < 0.5) return `writes ${letter.body}`;
-    await store.draft({ id: saved.id, ...letter }, { queue: true });
+    await store.draft({ id: saved.id, shown: saved, ...letter }, { queue: true });
     return `sends ${letter.body} to ${to}`;
   }
 
