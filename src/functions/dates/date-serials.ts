@@ -8,7 +8,7 @@ const millisecondsPerDay = 86_400_000;
 const dayZero = Date.UTC(1899, 11, 31);
 const fictitiousDay = 60;
 const daysAfterLast = 2_958_466; // 31 December 9999 is one less
-const shift1904 = 1_462;
+export const shift1904 = 1_462;
 
 export type DateParts = {
   year: number;

@@ -275,6 +275,21 @@ describe("pasting", () => {
   });
 
   test.each([
+    [true, false, 47_848],
+    [false, true, 44_924],
+    [true, true, 46_386],
+  ])("a day stays the same from 1904 (%s) to 1904 (%s); a time does anyway", (from, to, day) => {
+    const cells: Cells = {
+      A1: { value: 46_386, type: "number", format: { numberFormat: "date" } },
+      B1: { value: 1.25, type: "number", format: { numberFormat: "time" } },
+    };
+    const copied = copyCells(workbook({ cells }).sheets[0], "A1:B1", () => "", from);
+    const target = { ...workbook({}), date1904: to };
+    const pastedCells = pasteCells(target, 0, "A1", pasted("plain", copied)).sheets[0].cells;
+    expect(pastedCells).toEqual({ ...cells, A1: { ...cells.A1, value: day } });
+  });
+
+  test.each([
     "",
     "{}",
     "[[null]]",

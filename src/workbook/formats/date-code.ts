@@ -16,6 +16,13 @@ export function isDateCode(code: string): boolean {
   return /[ymdhsebg]|A\/P/i.test(placeholders);
 }
 
+/** Not a time of day or a span of time: they are the same from whatever year days count. */
+export function isDayCode(code: string): boolean {
+  if (!isDateCode(code) || isElapsedCode(code)) return false;
+  const letters = placeholdersOf(code).replace(bracket, "");
+  return /[yd]/i.test(letters) || !/[hs]/i.test(letters);
+}
+
 /** A span of time, such as the 30 hours that "[h]:mm" shows as 30:00. */
 export function isElapsedCode(code: string): boolean {
   return elapsed.test(placeholdersOf(code));

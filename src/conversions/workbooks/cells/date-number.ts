@@ -1,10 +1,10 @@
 // Dates that files write as text, as the numbers that worksheets have for them.
 
+import { shift1904 } from "../../../functions/dates/date-serials";
+
 const millisecondsPerDay = 86_400_000;
 const dayZero = Date.UTC(1899, 11, 30);
 const firstOfMarch1900 = 61;
-/** Days between the two beginnings from which worksheets count. */
-export const shift1904 = 1_462;
 
 /**
  * Reads 2024-05-06, with or without a time. Nothing for other texts. Programs don't agree on

@@ -3,11 +3,10 @@
 
 import { escapeAttribute, escapeText } from "../../../core/office/xml/write-xml";
 import { cellName } from "../../../formula/cell-address";
-import { isElapsedCode } from "../../../workbook/formats/date-code";
+import { isDayCode, isElapsedCode } from "../../../workbook/formats/date-code";
 import { formatFromCode, isDateNumberFormat } from "../../../workbook/formats/number-format";
 import { usedRange } from "../cells/used-range";
 import type { GridCell, GridSheet } from "../grid-workbook";
-import { showsDay } from "./days-from-1900";
 import { shownText } from "./shown-text";
 import { withoutTexts } from "./without-texts";
 
@@ -74,6 +73,6 @@ function cellMarkup(cell: GridCell | undefined, attributes: string): string {
 function commonCode(code: string): string {
   if (!isDateNumberFormat(formatFromCode(code))) return code;
   if (isElapsedCode(code)) return "[HH]:MM:SS";
-  if (!showsDay(code)) return "HH:MM:SS";
+  if (!isDayCode(code)) return "HH:MM:SS";
   return /[hs]/i.test(withoutTexts(code)) ? "YYYY-MM-DD HH:MM:SS" : "YYYY-MM-DD";
 }

@@ -3,8 +3,15 @@
 // lines stay in their cell. It travels as text under a clipboard type of its own.
 
 import { cellName } from "../../../formula/cell-address";
+import { shift1904 } from "../../../functions/dates/date-serials";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
-import { type NumberFormatFields, validateNumberFormat } from "../../formats/number-format";
+import { isDayCode } from "../../formats/date-code";
+import { numberIn } from "../../formats/format-cell-value";
+import {
+  type NumberFormatFields,
+  numberFormatCode,
+  validateNumberFormat,
+} from "../../formats/number-format";
 import type { WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { type CellReader, rowPassesFilter } from "../../rules/filter";
 import { cellRange } from "../selection/cell-range";
@@ -18,12 +25,13 @@ export type CopiedCell = Pick<WorksheetCell, "value" | "type"> & { format?: Numb
 
 /**
  * Without the rows that the filter hides. `read` gives a cell's calculated value. Gives nothing
- * for more cells than can be pasted.
+ * for more cells than can be pasted. On their way, the days of all workbooks count from 1900.
  */
 export function copyCells(
   sheet: WorksheetModel,
   selection: string,
   read: CellReader,
+  date1904 = false,
 ): string | undefined {
   const { start, end, count } = cellRange(selection);
   if (count > mostPastedCells) return undefined;
@@ -33,7 +41,8 @@ export function copyCells(
     const copied: CopiedCell[] = [];
     for (let col = start.col; col <= end.col; col++) {
       const address = cellName(row, col);
-      copied.push(copiedCell(sheet.cells[address], () => read(address)));
+      const cell = copiedCell(sheet.cells[address], () => read(address));
+      copied.push(date1904 ? withShiftedDay(cell, shift1904) : cell);
     }
     rows.push(copied);
   }
@@ -60,10 +69,17 @@ function resultContent(result: unknown): Pick<WorksheetCell, "value" | "type"> {
   return { value: String(result ?? ""), type: isWorksheetError(result) ? "error" : "text" };
 }
 
+function withShiftedDay(cell: CopiedCell, shift: number): CopiedCell {
+  const number = numberIn(cell.value ?? "", cell.type);
+  const isDay = number !== undefined && isDayCode(numberFormatCode(cell.format));
+  return isDay ? { ...cell, value: number + shift } : cell;
+}
+
 /** Reads what `copyCells` wrote. Gives nothing for any other text: anyone may fill a clipboard. */
-export function readCopiedCells(text: string): CopiedCell[][] | undefined {
+export function readCopiedCells(text: string, date1904 = false): CopiedCell[][] | undefined {
   try {
-    return (JSON.parse(text) as unknown[][]).map((row) => row.map(readCell));
+    const rows = (JSON.parse(text) as unknown[][]).map((row) => row.map(readCell));
+    return date1904 ? rows.map((row) => row.map((cell) => withShiftedDay(cell, -shift1904))) : rows;
   } catch {
     return undefined;
   }

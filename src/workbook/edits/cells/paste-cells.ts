@@ -32,7 +32,7 @@ export function pasteCells(
   address: string,
   { text, cells: copied = "", read }: Pasted,
 ): WorkbookModel {
-  const cells = readCopiedCells(copied);
+  const cells = readCopiedCells(copied, model.date1904);
   if ((cells ? copiedLength(cells) : text.length) > longestPaste)
     throw new Error("Paste is limited to one million characters.");
   const active = parseCellRef(address);

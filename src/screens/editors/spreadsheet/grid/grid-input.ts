@@ -69,8 +69,8 @@ function copySelection(workbook: OpenWorkbook, event: ClipboardEvent) {
   if (isFromEditor(event)) return;
   event.preventDefault();
   try {
-    const { sheet, selection, values, isEditable } = workbook;
-    const cells = copyCells(sheet, selection, values.value);
+    const { model, sheet, selection, values, isEditable } = workbook;
+    const cells = copyCells(sheet, selection, values.value, model.date1904);
     const text = shownText(workbook);
     // Of a workbook that can't be changed, cutting takes a copy.
     const cut = event.type === "cut" && isEditable ? cutSelectedCells(workbook) : undefined;
