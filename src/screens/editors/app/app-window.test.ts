@@ -392,12 +392,11 @@ test("handed-over files open one after the other, also past one that fails", asy
   expect(app.state).toMatchObject({
     active: "budget",
     section: "spreadsheets",
-    notice: "Unable to open the selected file.",
-    noticeFile: "plan.xls", // and not the budget above it
+    notice: "plan.xls: Unable to open the selected file.", // and not the budget above it
   });
   tamwick.handOver({ kind: "documents", session: view("plan.xls", "workbook") });
-  await vi.advanceTimersByTimeAsync(0);
-  expect(app.state).toMatchObject({ notice: "", noticeFile: "" });
+  await vi.advanceTimersByTimeAsync(4_000);
+  expect(app.state.notice).toBe("");
 });
 
 test("a photo from the system that comes late leaves the user where he is by now", async () => {

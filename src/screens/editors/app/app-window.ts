@@ -40,8 +40,6 @@ export type WindowState = {
   /** The file whose editor shows in its section. */
   active: string | null;
   notice: string;
-  /** The handed-over file that couldn't be opened, as the notice says. */
-  noticeFile: string;
   noticeIsNews: boolean;
   /** How many actions are still at work. */
   running: number;
@@ -79,7 +77,6 @@ export class AppWindow {
     files: [],
     active: null,
     notice: "",
-    noticeFile: "",
     noticeIsNews: false,
     running: 0,
     dialog: null,
@@ -454,15 +451,15 @@ export class AppWindow {
   }
 
   #showShellFile(file: ShellFile) {
+    const { report, works } = this.messages.at("handed-over files");
     if ("error" in file) {
+      const { error, name } = file;
       // Others may have opened with it, and one of them is in front.
-      this.messages.tell({ notice: file.error, noticeFile: file.name });
-      return;
+      return report(error.includes(name) ? error : `${name}: ${error}`);
     }
+    works();
     const isLate = this.#awaited !== "handed over"; // the user has gone elsewhere since
     if ("session" in file) {
-      const wasTriedAgain = file.session?.name === this.#state.noticeFile;
-      if (wasTriedAgain) this.report("");
       if (isLate && file.session) this.#leaveInTab(file.session);
       else this.show(file.session);
     } else if (isLate) {

@@ -8,7 +8,7 @@ import type { WindowState } from "./app-window";
 /** Who types on at once can still read why something was refused. */
 const readingTime = 4_000; // ms
 
-type Message = Pick<WindowState, "notice" | "noticeFile" | "noticeIsNews">;
+type Message = Pick<WindowState, "notice" | "noticeIsNews">;
 
 export class MessageLine {
   readonly #show: (message: Message) => void;
@@ -21,16 +21,10 @@ export class MessageLine {
   }
 
   /** For the window itself. An empty message clears the line, whoever has told what stands there. */
-  readonly report: Report = (notice, kind) => this.tell({ notice, noticeIsNews: kind === "news" });
-
-  tell({
-    noticeFile = "",
-    noticeIsNews = false,
-    notice,
-  }: Pick<Message, "notice"> & Partial<Message>) {
+  readonly report: Report = (notice, kind) => {
     this.#latest = { since: performance.now() };
-    this.#show({ notice, noticeFile, noticeIsNews });
-  }
+    this.#show({ notice, noticeIsNews: kind === "news" });
+  };
 
   at(name: string): MessagePlace {
     const place = this.#places.get(name) ?? this.#newPlace();

@@ -9,7 +9,6 @@ import { useApp, useWindowState } from "../app-context";
 export function Notices() {
   const app = useApp();
   const notice = useWindowState((state) => state.notice);
-  const file = useWindowState((state) => state.noticeFile);
   const isNews = useWindowState((state) => state.noticeIsNews);
   const isImporting = useWindowState((state) => state.status!.pdfImporting);
   return (
@@ -24,7 +23,6 @@ export function Notices() {
       )}
       {notice && (
         <div className={isNews ? "notice calm" : "notice"} role="alert">
-          {file && !notice.includes(file) && <strong>{file}</strong>}
           <span className="message">{notice}</span>
           <IconButton
             label="Dismiss message"
