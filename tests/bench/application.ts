@@ -16,6 +16,7 @@ import {
 } from "../../src/testing/open-application";
 import { printFigure } from "./lib/figures";
 import { needWindow } from "./lib/needs";
+import { median, typeKeys } from "./lib/typing";
 
 declare const window: { tamwick: Tamwick };
 
@@ -26,7 +27,7 @@ spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 
 await launch();
 await secondStart();
-await typing();
+await texts();
 await stateWithLargeDrafts();
 await closing();
 process.exit();
@@ -53,7 +54,7 @@ async function secondStart() {
   const empty = path.join(profile, "empty.mjs");
   writeFileSync(empty, "");
   const run = (...args: string[]) =>
-    median(9, async () => void spawnSync(process.execPath, args, { stdio: "inherit" }));
+    medianTime(9, async () => void spawnSync(process.execPath, args, { stdio: "inherit" }));
   const comparison = await run(empty);
   printFigure("Second start that hands over a file", {
     time: await run(program, `--tamwick-profile=${profile}`, "--tamwick-open", file),
@@ -63,28 +64,46 @@ async function secondStart() {
   await first.end();
 }
 
-async function typing() {
+/** Each beside a text of one line, which takes the start of a second process and a frame, too. */
+async function texts() {
   const profile = scratchFolder();
-  const [file] = writeTexts(profile, 1);
-  const { page, end } = await openApplication(profile, "--tamwick-open", file);
-  await page.waitForSelector("textarea");
-  const time = await keyTime(page);
-  await page.waitForTimeout(2_000); // its own draft is written by then
-  const pause = await longestPause(page);
-  await end();
-
-  const bare = await openBareBrowser(scratchFolder());
-  await bare.page.setContent("<textarea style='width: 100%; height: 90vh'></textarea>");
-  await bare.page.evaluate((text) => {
-    document.querySelector("textarea")!.value = text;
-  }, longText());
-  printFigure("A key typed in a 4 MiB text", {
-    time,
-    comparison: await keyTime(bare.page),
-    mark: 1.5,
+  const { page, end } = await openApplication(profile);
+  const measure = async (name: string, text: string) => {
+    const file = path.join(profile, `${name}.txt`);
+    writeFileSync(file, text);
+    const opening = await handedOver(page, profile, file);
+    return { opening, key: median(await typeKeys(page, 25)) };
+  };
+  await measure("the first text", "");
+  const short = await measure("one line", "A line");
+  const long = {
+    "4 MiB": longText(),
+    "100,000 lines": "A line\n".repeat(100_000),
+    "1,000,000 lines": "\n".repeat(1_000_000),
+  };
+  for (const [name, text] of Object.entries(long)) {
+    const { opening, key } = await measure(name, text);
+    printFigure(`Opening a text of ${name}`, { time: opening, comparison: short.opening, mark: 3 });
+    printFigure("A key typed in it", { time: key, comparison: short.key, mark: 2 });
+  }
+  await page.waitForTimeout(2_000); // their own drafts are written by then
+  const pause = await longestPause(page, "4 MiB.txt");
+  printFigure("Longest pause when a draft of 4 MiB leaves", {
+    time: pause,
+    comparison: 50,
+    mark: 1,
   });
-  printFigure("Longest pause when its draft leaves", { time: pause, comparison: 50, mark: 1 });
-  await bare.end();
+  await end();
+}
+
+/** Until the text is drawn and has the keyboard. */
+async function handedOver(page: Page, profile: string, file: string): Promise<number> {
+  const started = performance.now();
+  spawnSync(process.execPath, [program, `--tamwick-profile=${profile}`, "--tamwick-open", file]);
+  const name = path.basename(file);
+  await page.locator(`[aria-label="${name}"] .cm-content:focus`).waitFor({ timeout: 0 });
+  await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn))));
+  return performance.now() - started;
 }
 
 async function stateWithLargeDrafts() {
@@ -92,7 +111,9 @@ async function stateWithLargeDrafts() {
   writeDrafts(profile, 50, 5 * mebibyte);
   const { page, end } = await openApplication(profile);
   const ask = (command: "state" | "pdfCancel") =>
-    median(15, () => page.evaluate((name) => window.tamwick.request(name).then(() => {}), command));
+    medianTime(15, () =>
+      page.evaluate((name) => window.tamwick.request(name).then(() => {}), command),
+    );
   await ask("state");
   const comparison = await ask("pdfCancel");
   printFigure("Status with 50 drafts of 5 MiB", {
@@ -119,11 +140,8 @@ async function closing() {
   }
   await page.getByRole("button", { name: "Photos", exact: true }).click({ timeout: 0 });
   await page.evaluate(async () => {
-    const areas = document.querySelectorAll("textarea");
-    for (const area of areas) area.setRangeText("a", 5, 5, "end");
-    // The browser draws each text while somebody types in it, and not at closing.
-    await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)));
-    for (const area of areas) area.dispatchEvent(new InputEvent("input", { bubbles: true }));
+    for (const line of document.querySelectorAll(".cm-line:first-child")) line.append("a");
+    await new Promise((taken) => setTimeout(taken));
   });
   const started = Date.now();
   await page.close({ runBeforeUnload: true });
@@ -141,53 +159,26 @@ async function shownAfter(open: () => Promise<Opened>): Promise<number> {
     // The first one reads everything from the disk.
     if (run > 0) times.push(shownAfter);
   }
-  return middle(times);
+  return median(times);
 }
 
-async function median(runs: number, run: () => Promise<void>): Promise<number> {
+async function medianTime(runs: number, run: () => Promise<void>): Promise<number> {
   const times: number[] = [];
   for (let index = 0; index < runs; index++) {
     const start = performance.now();
     await run();
     times.push(performance.now() - start);
   }
-  return middle(times);
-}
-
-function middle(times: number[]): number {
-  return times.sort((a, b) => a - b)[times.length >> 1];
-}
-
-/** From a typed letter until the next picture is drawn. */
-async function keyTime(page: Page): Promise<number> {
-  await page.locator("textarea").click();
-  return page.evaluate(async () => {
-    const area = document.querySelector("textarea")!;
-    area.setSelectionRange(1_000, 1_000);
-    const times: number[] = [];
-    for (let index = 0; index < 25; index++) {
-      const start = performance.now();
-      document.execCommand("insertText", false, "a");
-      await new Promise<void>((drawn) => {
-        const { port1, port2 } = new MessageChannel();
-        port1.onmessage = () => drawn();
-        requestAnimationFrame(() => port2.postMessage(null));
-      });
-      times.push(performance.now() - start);
-    }
-    return times.sort((a, b) => a - b)[times.length >> 1];
-  });
+  return median(times);
 }
 
 /** While a draft of the text leaves. Typing itself isn't counted: it is the browser's work. */
-async function longestPause(page: Page): Promise<number> {
-  return page.evaluate(async () => {
+async function longestPause(page: Page, file: string): Promise<number> {
+  const draft = { name: file, text: longText() };
+  return page.evaluate(async ({ name, text }) => {
     const status = await window.tamwick.request("state");
-    const text = `${document.querySelector("textarea")!.value}.`;
-    const left = window.tamwick.request("draft", {
-      id: status.recovery[0].id,
-      model: { kind: "text", text },
-    });
+    const { id } = status.recovery.find((known) => known.name === name)!;
+    const left = window.tamwick.request("draft", { id, model: { kind: "text", text } });
     let hasLeft = false;
     void left.then(() => (hasLeft = true));
     let longest = 0;
@@ -198,7 +189,7 @@ async function longestPause(page: Page): Promise<number> {
       last = now;
     }
     return longest;
-  });
+  }, draft);
 }
 
 function longText(): string {
