@@ -241,6 +241,7 @@ const pagesOfMarks = () =>
 
 const marked = (count: number, make: (mark: string, i: number) => BlockNode[]) =>
   Array.from({ length: count }, (_, i) => make(`§${i} `, i)).flat();
+const note = (type: "footnote" | "endnote", text: string) => ({ type, attrs: { text } });
 const longer = (i: number) => words.repeat((i * 7) % 5);
 
 test.each<[string, BlockNode[]]>([
@@ -249,6 +250,17 @@ test.each<[string, BlockNode[]]>([
     "headings, and paragraphs that stay together",
     marked(120, (mark, i) => [
       i % 4 === 0 ? heading(1, mark) : styled({ keepLines: i % 3 === 0 }, mark, longer(i)),
+    ]),
+  ],
+  [
+    "notes",
+    marked(60, (mark, i) => [
+      paragraph(
+        mark,
+        longer(i),
+        ...(i % 3 === 0 ? [note("footnote", `A note. ${words.repeat(i % 2)}`)] : []),
+        ...(i % 20 === 5 ? [note("endnote", "The last one.")] : []),
+      ),
     ]),
   ],
   [

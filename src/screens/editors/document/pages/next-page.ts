@@ -3,40 +3,71 @@
 
 import type { Node } from "@tiptap/pm/model";
 import type { EditorView } from "@tiptap/pm/view";
+import { textBlocks } from "./text-block-view";
 
 const fewestLines = 2; // of a paragraph, at the end of a page and at the beginning of the next
 const rounding = 0.5; // pixels
 
-/** In pixels on the screen, as is the place where the text of the page has to end. */
-export function nextPageTop(view: EditorView, limit: number, zoom: number): number | undefined {
-  return topAmong([...view.dom.children]);
+/**
+ * Looks through the text as it stands now. All places are in pixels on the screen. There may be
+ * hundreds of pages: nothing here asks for the style of a block that no page ends in.
+ */
+export class PageFinder {
+  readonly #blocks: Element[];
+  readonly #nodes: ReadonlyMap<Element, Node>;
+  readonly #zoom: number;
+  #start = 0; // of the page
+  #first = 0; // of its blocks, or one before it
+  #at = 0; // the block in which it ends
 
-  /** Nothing when all blocks fit, or when the first one begins the page. */
-  function topAmong(blocks: Element[]): number | undefined {
-    let at = firstIndex(blocks, (block) => placeOf(block).bottom > limit + rounding);
+  constructor(view: EditorView, zoom: number) {
+    this.#blocks = [...view.dom.children];
+    this.#nodes = new Map(Array.from(textBlocks(view).all, ({ dom, node }) => [dom, node]));
+    this.#zoom = zoom;
+  }
+
+  /**
+   * The top of what no longer fits above the limit. Nothing when all the text does. To be asked
+   * for one page after the other, as often as need be.
+   */
+  nextTop(start: number, limit: number): number | undefined {
+    if (start !== this.#start) this.#first = this.#at;
+    this.#start = start;
+    const isBeyond = (block: Element) => this.#placeOf(block).bottom > limit + rounding;
+    this.#at = firstIndex(this.#blocks, isBeyond, this.#first);
+    return this.#topFrom(this.#blocks, this.#at, limit);
+  }
+
+  #topAmong(blocks: Element[], limit: number): number | undefined {
+    const isBeyond = (block: Element) => this.#placeOf(block).bottom > limit + rounding;
+    return this.#topFrom(blocks, firstIndex(blocks, isBeyond), limit);
+  }
+
+  /** The page ends in that block or before it. Nothing also when the first one begins the next. */
+  #topFrom(blocks: Element[], at: number, limit: number): number | undefined {
     const block = blocks[at];
     if (!block) return undefined;
-    const cut = topWithin(block);
+    const cut = this.#topWithin(block, limit);
     if (cut !== undefined) return cut;
-    while (at > 0 && staysWithNext(blocks[at - 1]!)) at -= 1;
-    return at > 0 ? placeOf(blocks[at]!).top : undefined;
+    while (at > 0 && this.#staysWithNext(blocks[at - 1]!)) at -= 1;
+    return at > 0 ? this.#placeOf(blocks[at]!).top : undefined;
   }
 
-  function topWithin(block: Element): number | undefined {
-    if (placeOf(block).top >= limit) return undefined;
-    if (isText(block)) return lineTop(block);
-    if (block instanceof HTMLTableElement) return topAmong([...block.rows]);
+  #topWithin(block: Element, limit: number): number | undefined {
+    if (this.#placeOf(block).top >= limit) return undefined;
+    if (isText(block)) return this.#lineTop(block, limit);
+    if (block instanceof HTMLTableElement) return this.#topAmong([...block.rows], limit);
     const holdsBlocks = /^(?:UL|OL|LI|BLOCKQUOTE)$/.test(block.tagName);
-    return holdsBlocks ? topAmong([...block.children]) : undefined;
+    return holdsBlocks ? this.#topAmong([...block.children], limit) : undefined;
   }
 
-  function lineTop(block: Element): number | undefined {
-    if (nodeOf(block).attrs.keepLines) return undefined;
+  #lineTop(block: HTMLElement, limit: number): number | undefined {
+    if (this.#nodes.get(block)?.attrs.keepLines) return undefined;
     const { lineHeight, paddingTop, paddingBottom } = getComputedStyle(block);
     const [line, above, below] = [lineHeight, paddingTop, paddingBottom].map(
-      (length) => Number.parseFloat(length) * zoom,
+      (length) => Number.parseFloat(length) * this.#zoom,
     );
-    const { top, bottom } = placeOf(block);
+    const { top, bottom } = this.#placeOf(block);
     const lines = Math.round((bottom - top - above! - below!) / line!);
     const fitting = Math.floor((limit + rounding - top - above!) / line!);
     if (fitting < fewestLines) return undefined;
@@ -46,27 +77,30 @@ export function nextPageTop(view: EditorView, limit: number, zoom: number): numb
   }
 
   /** Measured lines are drawn a little lower or higher than they take room. */
-  function placeOf(block: Element): { top: number; bottom: number } {
+  #placeOf(block: Element): { top: number; bottom: number } {
     const { top, bottom } = block.getBoundingClientRect();
-    const moved = isText(block) ? (Number.parseFloat(getComputedStyle(block).top) || 0) * zoom : 0;
+    const offset = isText(block) ? block.style.getPropertyValue("--tamwick-line-offset") : "";
+    const moved = (Number.parseFloat(offset) || 0) * this.#zoom;
     return { top: top - moved, bottom: bottom - moved };
   }
 
-  function staysWithNext(block: Element): boolean {
-    return /^H[1-6]$/.test(block.tagName) || (isText(block) && !!nodeOf(block).attrs.keepNext);
-  }
-
-  function nodeOf(block: Element): Node {
-    return view.state.doc.resolve(view.posAtDOM(block, 0)).parent;
+  #staysWithNext(block: Element): boolean {
+    return /^H[1-6]$/.test(block.tagName) || !!this.#nodes.get(block)?.attrs.keepNext;
   }
 }
 
-const isText = ({ tagName }: Element) => /^(?:P|H[1-6]|PRE)$/.test(tagName);
+function isText(block: Element): block is HTMLElement {
+  return /^(?:P|H[1-6]|PRE)$/.test(block.tagName);
+}
 
-/** The first block that passes, where all behind it do. */
-function firstIndex(blocks: Element[], passes: (block: Element) => boolean): number {
-  let from = 0;
-  let to = blocks.length;
+/** The first block that passes, where all behind it do. It is looked for near the beginning first. */
+function firstIndex(blocks: Element[], passes: (block: Element) => boolean, beginning = 0): number {
+  let from = beginning;
+  let to = beginning;
+  for (let step = 8; to < blocks.length && !passes(blocks[to]!); step *= 2) {
+    from = to + 1;
+    to = Math.min(to + step, blocks.length);
+  }
   while (from < to) {
     const middle = (from + to) >> 1;
     if (passes(blocks[middle]!)) to = middle;

@@ -5,13 +5,15 @@
 import type { Editor } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import { onOfficeFontsLoaded } from "../../fonts-loaded";
+import { FootRoom } from "./foot-room";
 import { keepView } from "./keep-view";
 import { measureHeights } from "./measure-heights";
-import { nextPageTop } from "./next-page";
+import { PageFinder } from "./next-page";
 import { layOutPages, type PageStop, type Sheet } from "./sheet";
 import { textBlocks, type TextBlockView } from "./text-block-view";
 
 const pageBreak = ".page-break-marker";
+const pauseInTyping = 200; // ms
 const noticeable = 0.25; // pixels; the browser rounds lengths
 
 type PageLook = { sheet: Sheet; zoom: number; isLong: boolean };
@@ -31,6 +33,7 @@ export class PageEnds {
   /** The text of each paragraph whose height is known. */
   #measured = new WeakMap<TextBlockView, Node>();
   #frame = 0;
+  #pause: ReturnType<typeof setTimeout> | undefined;
 
   constructor(page: HTMLElement, editor: Editor, setNumbers: (tops: number[]) => void) {
     this.#page = page;
@@ -40,7 +43,7 @@ export class PageEnds {
     this.#setNumbers = setNumbers;
     this.#sizes.observe(this.#text);
     this.#sight.observe(page);
-    editor.on("update", this.#schedule);
+    editor.on("update", this.#waitForPause);
   }
 
   /** For every change of how the text looks. */
@@ -52,9 +55,10 @@ export class PageEnds {
   /** Leaves the page as it is without numbers. */
   end() {
     cancelAnimationFrame(this.#frame);
+    clearTimeout(this.#pause);
     this.#sizes.disconnect();
     this.#sight.disconnect();
-    this.#editor.off("update", this.#schedule);
+    this.#editor.off("update", this.#waitForPause);
     this.#stopListening();
     for (const marker of this.#markers()) marker.style.height = "";
     for (const block of this.#blocks) block.keepHeight(undefined);
@@ -73,32 +77,47 @@ export class PageEnds {
     });
   };
 
+  /** New lines are measured at once, as the text grows. What else moves a page end may wait. */
+  readonly #waitForPause = () => {
+    clearTimeout(this.#pause);
+    this.#pause = setTimeout(this.#schedule, pauseInTyping);
+  };
+
   #measure({ sheet, zoom, isLong }: PageLook) {
     if (isLong) this.#measureHeights(zoom);
 
     const pageTop = this.#page.getBoundingClientRect().top;
-    const onSheet = (y: number) => (y - pageTop) / zoom;
-    const stops = this.#stops().map((element): PageStop => {
+    const boxOf = (element: Element) => {
       const { top, height } = element.getBoundingClientRect();
+      return { top: (top - pageTop) / zoom, height: height / zoom };
+    };
+    const text = boxOf(this.#text);
+    const textEnd = text.top + text.height;
+    const stops = this.#stops().map((element): PageStop => {
       const isBreak = element.matches(pageBreak);
-      return { top: onSheet(top), height: isBreak ? height / zoom : 0, isBreak };
+      const { top, height } = boxOf(element);
+      return { top, height: isBreak ? height : 0, isBreak };
     });
-    const notes = [...this.#page.querySelectorAll(".document-endnotes")].at(-1);
-    const end = onSheet((notes ?? this.#text).getBoundingClientRect().bottom);
+    const endnotes = this.#page.querySelector("[data-begins-page]");
+    if (endnotes) {
+      const { top, height } = boxOf(endnotes);
+      stops.push({ top: textEnd, height: top - textEnd, isBreak: false });
+      stops.push({ top: top + height, height: 0, isBreak: true });
+    } else stops.push({ top: textEnd, height: 0, isBreak: true });
+
+    const finder = new PageFinder(this.#editor.view, zoom);
     const isInColumns = this.#text.closest(".in-columns") !== null;
-    const pages = layOutPages(
-      [...stops, { top: end, height: 0, isBreak: true }],
-      sheet,
-      (limit) => {
-        if (isInColumns) return limit;
-        const next = nextPageTop(this.#editor.view, limit * zoom + pageTop, zoom);
-        if (next !== undefined) return onSheet(next);
-        return notes ? limit : end;
-      },
-    );
+    const footRoom = new FootRoom(this.#page, (element) => boxOf(element).top);
+    const pages = layOutPages(stops, sheet, (start, limit) => {
+      if (isInColumns || start >= textEnd) return limit;
+      return footRoom.fit(start, limit, (end) => {
+        const next = finder.nextTop(start, end * zoom + pageTop);
+        return next === undefined ? Infinity : (next - pageTop) / zoom;
+      });
+    });
 
     const markers = this.#markers();
-    const heights = pages.heights.filter((_, i) => stops[i]?.isBreak);
+    const heights = pages.heights.filter((_, i) => stops[i]!.isBreak).slice(0, markers.length);
     const isNew = (height: number, i: number) =>
       Math.abs(height - markers[i]!.getBoundingClientRect().height / zoom) > noticeable;
     if (heights.some(isNew))
@@ -127,11 +146,9 @@ export class PageEnds {
     return [...this.#text.querySelectorAll<HTMLElement>(pageBreak)];
   }
 
-  /** Whatever ends a page, in its order. A paragraph may begin a new one, and endnotes do. */
+  /** Whatever ends a page within the text, in its order. A paragraph may begin a new one. */
   #stops(): Element[] {
-    const stops = this.#page.querySelectorAll(
-      `${pageBreak}, .document-content [style*="break-before:page"], [data-begins-page]`,
-    );
+    const stops = this.#text.querySelectorAll(`${pageBreak}, [style*="break-before:page"]`);
     return [...stops].filter((stop) => stop.matches(pageBreak) || stop.previousElementSibling);
   }
 }

@@ -8,13 +8,13 @@ import { reviewOf } from "../model/review";
 import { useDocument, useOpenDocument, type OpenDocument } from "../open-document";
 import { PageEnds } from "./page-ends";
 import { effectiveZoom, pixelsPerInch } from "./page-zoom";
-import { firstNumber } from "./sheet";
+import { numberAboveEnd } from "./sheet";
 
 /** In a long document, not everything is laid out all the time. */
 export function PageFolios({ isLong }: { isLong: boolean }) {
   const { editor } = useOpenDocument();
   const look = useDocument(pageLook);
-  const [numbers, setNumbers] = useState<readonly number[]>(() => [firstNumber(look.sheet)]);
+  const [numbers, setNumbers] = useState<readonly number[]>([0]);
   const overlay = useRef<HTMLDivElement>(null);
   const ends = useRef<PageEnds>(undefined);
 
@@ -29,10 +29,17 @@ export function PageFolios({ isLong }: { isLong: boolean }) {
 
   useLayoutEffect(() => ends.current!.change({ ...look, isLong }), [look, isLong]);
 
+  // Notes behind the text may make the last page longer here.
+  const lastTop = `calc(100% - ${numberAboveEnd(look.sheet)}px)`;
   return (
     <div ref={overlay} className="page-folios" role="group" aria-label="Page numbers">
       {numbers.map((top, index) => (
-        <span key={index} role="img" aria-label={`Page ${index + 1}`} style={{ top }}>
+        <span
+          key={index}
+          role="img"
+          aria-label={`Page ${index + 1}`}
+          style={{ top: index < numbers.length - 1 ? top : lastTop }}
+        >
           {index + 1}
         </span>
       ))}

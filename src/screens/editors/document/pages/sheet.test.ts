@@ -5,7 +5,9 @@ const letter = { height: 1056, top: 96, bottom: 96 }; // 864 for the text
 
 /** Pages of text with lines of 20 pixels. */
 const pages = (sheet: typeof letter, ...stops: PageStop[]) =>
-  layOutPages(stops, sheet, (limit) => sheet.top + Math.floor((limit - sheet.top) / 20) * 20);
+  layOutPages(stops, sheet, (_, limit) =>
+    limit < stops.at(-1)!.top ? sheet.top + Math.floor((limit - sheet.top) / 20) * 20 : Infinity,
+  );
 const end = (top: number): PageStop => ({ top, height: 0, isBreak: true });
 
 test.each([

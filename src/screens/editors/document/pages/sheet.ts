@@ -23,19 +23,19 @@ type Pages = {
 
 const numberHeight = 18;
 
-/** Where the number of the first page stands: in its lower margin. */
-export function firstNumber({ height, bottom }: Sheet): number {
-  return height - Math.max(numberHeight, bottom / 2);
+/** How far above the end of the paper a number stands in its lower margin. */
+export function numberAboveEnd({ bottom }: Sheet): number {
+  return Math.max(numberHeight, bottom / 2);
 }
 
 /**
- * `nextTop` finds what doesn't fit above a place any more, and so begins the next page. The last
- * stop is the end of the text.
+ * `nextTop` finds what doesn't fit any more on a page whose text begins and has to end at two
+ * places, and so begins the next page. The last stop is the end of the text.
  */
 export function layOutPages(
   stops: readonly PageStop[],
   sheet: Sheet,
-  nextTop: (limit: number) => number,
+  nextTop: (start: number, limit: number) => number,
 ): Pages {
   const { height, top, bottom } = sheet;
   const textHeight = height - top - bottom;
@@ -43,15 +43,14 @@ export function layOutPages(
   let start = top; // of the page, before the stops grow
   let moved = 0; // by their growth
   for (const stop of stops) {
-    while (start + textHeight < stop.top) {
-      const next = nextTop(start + textHeight);
+    for (;;) {
+      const next = nextTop(start, start + textHeight);
       if (next >= stop.top) break;
       start = next > start ? next : start + textHeight; // what is higher than a page is cut
       pages.numbers.push(start - numberHeight + moved);
     }
-    const paper = start - top;
-    const end = paper + height;
-    const number = stop.isBreak ? paper + firstNumber(sheet) : stop.top - numberHeight;
+    const end = start - top + height;
+    const number = stop.isBreak ? end - numberAboveEnd(sheet) : stop.top - numberHeight;
     pages.numbers.push(number + moved);
     pages.end = end + moved;
     const grown = stop.isBreak ? end + top - stop.top : stop.height;
