@@ -66,8 +66,7 @@ const written = {
   ...{ A7: 45322, A8: "1/31/2024", B1: "5/6/2024", B2: "7/6/2024" },
 };
 
-const unclearDates =
-  "Some of these dates may begin with the day or with the month. Type them as in =DATE(2024,12,31).";
+const unclearDates = "Some dates can be read in two ways. Type each as in =DATE(2024,12,31).";
 const unclearDate = 'Write the date with DATE, as in ">"&DATE(2024,12,31).';
 
 test.each([

@@ -17,8 +17,8 @@ import {
   functionFamily,
   type FunctionTraits,
 } from "../function-family";
-import { stepsToAdd } from "./totals";
 import { correlation, intercept, slope, sumOfProducts } from "./paired-cells";
+import { stepsToAdd } from "./totals";
 
 type StatisticsFunction = FunctionTraits & {
   compute: (engine: FunctionEngine, ...args: Argument[]) => number;
