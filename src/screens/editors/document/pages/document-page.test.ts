@@ -242,6 +242,10 @@ const pagesOfMarks = () =>
 const marked = (count: number, make: (mark: string, i: number) => BlockNode[]) =>
   Array.from({ length: count }, (_, i) => make(`§${i} `, i)).flat();
 const note = (type: "footnote" | "endnote", text: string) => ({ type, attrs: { text } });
+const headingCell = (text: string) => ({
+  type: "tableHeader" as const,
+  content: [paragraph(text)],
+});
 const longer = (i: number) => words.repeat((i * 7) % 5);
 
 test.each<[string, BlockNode[]]>([
@@ -269,6 +273,19 @@ test.each<[string, BlockNode[]]>([
       { type: "bulletList", content: [item(paragraph(mark, longer(i))), item(paragraph("b"))] },
       { type: "table", content: [row(cell("a"), cell(words)), row(cell("b"), cell("c"))] },
     ]),
+  ],
+  [
+    "a long table with a heading",
+    [
+      {
+        type: "table",
+        content: [
+          row(headingCell("Name"), headingCell("Words")),
+          ...Array.from({ length: 150 }, (_, i) => row(cell(`§${i} `), cell(longer(i) || "none"))),
+        ],
+      },
+      ...marked(9, (_, i) => [paragraph(`§${1000 + i}`)]),
+    ],
   ],
   [
     "page breaks",

@@ -33,9 +33,21 @@ export class PageFinder {
   nextTop(start: number, limit: number): number | undefined {
     if (start !== this.#start) this.#first = this.#at;
     this.#start = start;
-    const isBeyond = (block: Element) => this.#placeOf(block).bottom > limit + rounding;
+    const end = limit - this.#headingAbove(start);
+    const isBeyond = (block: Element) => this.#placeOf(block).bottom > end + rounding;
     this.#at = firstIndex(this.#blocks, isBeyond, this.#first);
-    return this.#topFrom(this.#blocks, this.#at, limit);
+    return this.#topFrom(this.#blocks, this.#at, end);
+  }
+
+  /** A table that goes on over several pages has its heading on each of them. */
+  #headingAbove(start: number): number {
+    const table = this.#blocks[this.#first];
+    if (!(table instanceof HTMLTableElement)) return 0;
+    const { top, bottom } = table.getBoundingClientRect();
+    if (start <= top + rounding || start >= bottom - rounding) return 0;
+    const rows = [...table.rows];
+    const body = rows.find(({ cells }) => [...cells].some(({ tagName }) => tagName === "TD"));
+    return body ? body.getBoundingClientRect().top - top : 0;
   }
 
   #topAmong(blocks: Element[], limit: number): number | undefined {

@@ -111,7 +111,7 @@ export class PageEnds {
     const pages = layOutPages(stops, sheet, (start, limit) => {
       if (isInColumns || start >= textEnd) return limit;
       return footRoom.fit(start, limit, (end) => {
-        const next = finder.nextTop(start, end * zoom + pageTop);
+        const next = finder.nextTop(start * zoom + pageTop, end * zoom + pageTop);
         return next === undefined ? Infinity : (next - pageTop) / zoom;
       });
     });
