@@ -43,7 +43,7 @@ export function numberReferences(root: Argument): NumberReferences {
 }
 
 /** The ends of a range may be calculated. */
-function namesCells(node: Argument): boolean {
+export function namesCells(node: Argument): boolean {
   return isPlainReference(node) || (node.kind === "binary" && node.operator === ":");
 }
 

@@ -8,6 +8,7 @@ import { DocumentStore } from "../../core/store/document-store";
 import { fakeFormats } from "../../core/store/testing/fake-formats";
 import { documentFiles } from "../../documents/word/document-files";
 import { enterCellText } from "../../workbook/edits/cells/cell-input";
+import { moveCells } from "../../workbook/edits/cells/move-cells";
 import { insertDeleteCells } from "../../workbook/edits/rows-and-columns/insert-and-delete";
 import { workbookFiles } from "../../workbook/files/workbook-files";
 import type { CellValue, WorkbookModel } from "../../workbook/model/workbook-model";
@@ -51,8 +52,8 @@ test("every built-in template can be edited, saved and read again", async () => 
 test.each<[string, Record<string, string>, Record<string, CellValue>]>([
   [
     "monthly-budget",
-    { B2: "900", C2: "950", B3: "400", C3: "380", B8: "100", C8: "150" },
-    { D2: 50, D3: 20, D8: -50, D9: "", B11: 500, C11: 530, D11: -30, B12: 400, C12: 420 },
+    { B2: "900", C2: "950", B4: "400", C4: "380", B9: "100", C9: "150" },
+    { D2: 50, D4: 20, D9: -50, D10: "", B12: 500, C12: 530, D12: -30, B13: 400, C13: 420 },
   ],
   ["expense-log", { D2: "5", D3: "7", D11: "1" }, { D12: 13 }],
   ["inventory", { C2: "2", E2: "10", C11: "3", E11: "1" }, { F2: 20, F4: "", F11: 3, F12: 23 }],
@@ -79,6 +80,20 @@ test("a line that is inserted right above the total is in it, or lacks its amoun
   expect(engineOf(priced).getCellValue("A13")).toBe("Subtotal (a line above has no amount)");
   const engine = engineOf(enterCellText(priced, 0, "D12", "500"));
   expect(["A13", "D13"].map((cell) => engine.getCellValue(cell))).toEqual(["Subtotal", 500]);
+});
+
+test.each([
+  ["monthly-budget", "B4", "B13"],
+  ["expense-log", "D2", "D13"],
+])("the first line of %s may move down, and another one take its place", (id, first, total) => {
+  const list = library().templates.get(id).model as WorkbookModel;
+  const filled = enterCellText(list, 0, first, "5");
+  const from = { sheetIndex: 0, selection: first };
+  const moved = moveCells(filled, from, { sheetIndex: 0, cell: first[0] + 10 });
+  const at = Number(first[1]) - 1;
+  const longer = insertDeleteCells(moved, 0, { axis: "row", kind: "insert", at });
+  const engine = engineOf(enterCellText(longer, 0, first, "7"));
+  expect(engine.getCellValue(total)).toBe(12);
 });
 
 test("the user's own templates are listed by name, and what is none is counted", async () => {

@@ -1,6 +1,6 @@
 // The workbooks that come with the application, with formulas that are ready for the numbers
-// of their users. Lists have empty lines for more, and their totals take in whatever stands
-// above them, also rows that are inserted there.
+// of their users. Lists have empty lines for more. Their totals take in whatever stands between
+// the heading and them, whichever rows are inserted or moved there.
 
 import type {
   CellFormat,
@@ -19,18 +19,19 @@ export const monthlyBudget = workbook(
   [
     ["Category", "Planned", "Actual", "Difference"],
     ["Income", amount, amount, formula("=C2-B2")],
+    [cell("Expenses", { bold: true }), "", "", ""],
     // Spending less than planned is the good news here.
-    ["Housing", amount, amount, formula("=B3-C3")],
-    ["Utilities", amount, amount, formula("=B4-C4")],
-    ["Food", amount, amount, formula("=B5-C5")],
-    ["Transport", amount, amount, formula("=B6-C6")],
-    ["Other", amount, amount, formula("=B7-C7")],
-    ...rowsFrom(8, 10, (row) => [
+    ["Housing", amount, amount, formula("=B4-C4")],
+    ["Utilities", amount, amount, formula("=B5-C5")],
+    ["Food", amount, amount, formula("=B6-C6")],
+    ["Transport", amount, amount, formula("=B7-C7")],
+    ["Other", amount, amount, formula("=B8-C8")],
+    ...rowsFrom(9, 11, (row) => [
       ...["", blankAmount, blankAmount],
       formula(`=IF(COUNT(B${row}:C${row})=0,"",B${row}-C${row})`),
     ]),
-    ["Total expenses", total("B3", "B11"), total("C3", "C11"), formula("=B11-C11")],
-    ["Remaining", formula("=B2-B11"), formula("=C2-C11"), ""],
+    ["Total expenses", total("B3", "B12"), total("C3", "C12"), formula("=B12-C12")],
+    ["Remaining", ...["B", "C"].map((column) => formula(remaining(column))), ""],
   ],
   { A: 28, B: 18, C: 18, D: 18 },
 );
@@ -41,7 +42,7 @@ export const expenseLog = workbook(
     ["Date", "Description", "Category", "Amount", "Receipt"],
     ["[Date]", "[Expense]", "[Category]", amount, "[Reference]"],
     ...rowsFrom(3, 11, () => ["", "", "", blankAmount, ""]),
-    ["Total", "", "", total("D2", "D12"), ""],
+    ["Total", "", "", total("D1", "D12"), ""],
   ],
   { A: 16, B: 36, C: 22, D: 18, E: 24 },
 );
@@ -59,7 +60,7 @@ export const inventory = workbook(
       product(row, "C", "E"),
     ]),
     ...rowsFrom(4, 11, (row) => ["", "", "", "", blankAmount, product(row, "C", "E")]),
-    [totalLabel("Total value", "E", "F"), "", "", "", "", total("F2", "F12")],
+    [totalLabel("Total value", "E", "F"), "", "", "", "", total("F1", "F12")],
   ],
   { A: 18, B: 36, C: 16, D: 20, E: 18, F: 20 },
 );
@@ -80,7 +81,7 @@ export const invoiceCalculator = workbook(
     ["Description", "Quantity", "Unit price", "Amount"],
     ...rowsFrom(2, 3, (row) => ["[Item or service]", 0, amount, product(row, "B", "C")]),
     ...rowsFrom(4, 11, (row) => ["", "", blankAmount, product(row, "B", "C")]),
-    [totalLabel("Subtotal", "C", "D"), "", "", total("D2", "D12")],
+    [totalLabel("Subtotal", "C", "D"), "", "", total("D1", "D12")],
     ["Tax rate", cell(0, { numberFormat: "custom", formatCode: '[>=1]General"%";0.00%' }), "", ""],
     // People type 19, 19% and 0.19.
     ["Tax", "", "", formula("=D12*IF(VALUE(B13)<1,VALUE(B13),VALUE(B13)/100)")],
@@ -125,18 +126,23 @@ function product(row: number, quantity: string, price: string): WorksheetCell {
   return formula(`=IF(${price}${row}="","",${quantity}${row}*${price}${row})`);
 }
 
-/** Of all cells from the first one down to the one above the total. */
-function total(first: string, cell: string): WorksheetCell {
-  return formula(`=SUM(${upTo(first, cell)})`);
+/** Of all cells between two that stay where they are: a heading, and the total itself. */
+function total(heading: string, cell: string): WorksheetCell {
+  return formula(`=SUM(${upTo(heading, cell)})`);
 }
 
-function upTo(first: string, cell: string): string {
-  return `${first}:OFFSET(${cell},-1,0)`;
+function upTo(heading: string, cell: string): string {
+  return `${heading}:OFFSET(${cell},-1,0)`;
+}
+
+/** All income above the heading of the expenses, less their total. */
+function remaining(column: string): string {
+  return `=SUM(${upTo(`${column}1`, `${column}3`)})-${column}12`;
 }
 
 /** For row 12. It tells of an inserted line that has a price, and no formula for its amount. */
 function totalLabel(label: string, price: string, amount: string): WorksheetCell {
-  const [prices, amounts] = [price, amount].map((column) => upTo(`${column}2`, `${column}12`));
+  const [prices, amounts] = [price, amount].map((column) => upTo(`${column}1`, `${column}12`));
   const warning = `${label} (a line above has no amount)`;
   return { value: "", formula: `=IF(COUNT(${prices})>COUNT(${amounts}),"${warning}","${label}")` };
 }

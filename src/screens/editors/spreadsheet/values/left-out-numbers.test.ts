@@ -6,6 +6,7 @@ test.each<[string, (string | number)[], string]>([
   ["a row below the last one", ["Amount", 5, 7, 500, "=SUM(A2:A3)*1.19"], "A4"],
   ["a row at the upper edge", ["Amount", 500, 5, 7, "=SUM(A3:A4)"], "A2"],
   ["rows below a total on top", ["=SUM(A3:A4)", "Amount", 5, 7, 500, "=B6*2"], "A5 and A6"],
+  ["a row above a calculated end", ["Amount", 500, 5, 7, "=SUM(A3:OFFSET(A5,-1,0))"], "A2"],
   ["a year", [2024, 5, 7, "=SUM(A2:A3)"], ""],
   ["behind a blank cell", ["Amount", 5, 7, "", 9, "=SUM(A2:A3)"], ""],
   ["behind a heading", ["Rent", 900, "Others", 5, 7, "=SUM(A4:A5)"], ""],

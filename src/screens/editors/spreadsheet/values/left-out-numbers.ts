@@ -10,6 +10,7 @@ import { isSameName } from "../../../../formula/identifiers";
 import { nodesOf } from "../../../../formula/tree-nodes";
 import type { Argument, ReferenceLocation } from "../../../../formula/types";
 import { aggregates } from "../../../../functions/numbers/aggregate-functions";
+import { namesCells } from "../../../../functions/numbers/number-references";
 import { hasContent } from "../../../../workbook/edits/cells/with-cells";
 import { areasRead, type FormulaPlace, locationOf, named } from "./formula-place";
 
@@ -17,7 +18,7 @@ export function leftOutNumbersReason(place: FormulaPlace, tree: Argument): strin
   const { row, col } = parseCellRef(place.address)!;
   const areas = [...nodesOf(tree)]
     .flatMap((node) => (node.kind === "call" && isTotal(node.name) ? node.args : []))
-    .filter(({ kind }) => kind === "range")
+    .filter(namesCells)
     .flatMap((range) => locationOf(place, range) ?? [])
     .filter((area) => isHere(place, area));
   const found = areas
