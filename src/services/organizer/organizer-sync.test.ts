@@ -310,6 +310,21 @@ test("what a returned server has lost is known to the one who typed it, also aft
   expect(conflicts).toMatchObject([{ value: { name: "Ben" }, cause: "held" }]);
 });
 
+test.each([
+  ["a few of the latest items are deleted elsewhere, and nobody is asked", 4, 0],
+  ["a returned server has lost more, and they stay until somebody decides", 5, 5],
+])("%s", async (_, count, held) => {
+  const { server, store } = await office();
+  server.organizer.save("contacts", { name: "Ada" });
+  const returns = server.organizer.backup();
+  for (let made = 0; made < count; made += 1) server.organizer.save("tasks", { title: "Call" });
+  await store.sync();
+  returns();
+  await store.sync();
+  const { conflicts, items } = await store.view("tasks");
+  expect([items.length, conflicts.length]).toEqual([held, held]);
+});
+
 test("two computers that send the same lost words again ask nobody about them later", async () => {
   const { server, computer, store } = await office();
   const other = new OrganizerComputer(server, scratchFolder());

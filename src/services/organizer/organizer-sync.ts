@@ -43,6 +43,8 @@ const mostItems = 10_000; // of each kind
 const mostConnectedTasks = 30_000;
 const longestUnsettled = 1_000; // ms
 const longestMemory = 24 * 60 * 60_000; // ms for which every server surely knows a change
+/** Often people delete a few of their latest items on another device, while this one is off. */
+const mostDeleted = 4;
 
 /** What the server has of one kind, and for the calendar also what connected accounts have. */
 type ServerList = { items: OrganizerItem[]; connected: OrganizerItem[] | undefined };
@@ -276,7 +278,7 @@ export class OrganizerSync {
       // What is older than a save that it knows was deleted.
       if (isKnown) suspects = suspects.filter(({ updated_at }) => updated_at! > updatedAt);
     }
-    return suspects.length > 1; // of a single one, a deletion is more likely
+    return suspects.length > mostDeleted;
   }
 
   /**
