@@ -21,3 +21,24 @@ test.each<[string, (string | number)[], string]>([
   const remark = leftOut && `This formula leaves out ${leftOut}, right beside its range.`;
   expect(values.leftOut(total)).toBe(remark);
 });
+
+const list = {
+  ...{ A1: "Who", A2: "Ann", A3: "Bob", A4: "Ann", A5: "Ann", A6: "Ann" },
+  ...{ B1: "Amount", B2: 1, B3: 2, B4: 4, B5: 8, B6: "=SUM(B2:B5)" },
+};
+
+test.each([
+  ["F2", "=SUM(B2:B4)", "B5"],
+  ["F2", '=SUMIF(A2:A4,"Ann",B2:B4)', "B5"],
+  ["F2", '=SUMIF(A2:A4,"Bob",B2:B4)', ""], // the line below is Ann's
+  ["F2", '=SUMIFS(B3:B4,A3:A4,"Ann",B3:B4,">1")', "B5"], // and not her line of 1
+  ["F2", '=COUNTIF(A2:A4,"Ann")', "A5"], // and not the label of the total
+  ["F2", '=COUNTIF(A2:A5,"Ann")', ""],
+  ["F8", '=COUNTIF(B2:B4,">5")', "B5"],
+  ["C4", "=SUM(B$2:B4)", ""], // C3 is the running total before it
+])("beside a list, %s %s leaves out %j", (address, formula, leftOut) => {
+  const cells = { ...list, C3: "=SUM(B$2:B3)", [address]: formula };
+  const values = new SheetValues(smallWorkbook({ Sheet1: cells }), 0, { editable: true });
+  const remark = leftOut && `This formula leaves out ${leftOut}, right beside its range.`;
+  expect(values.leftOut(address)).toBe(remark);
+});

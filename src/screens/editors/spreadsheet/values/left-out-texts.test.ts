@@ -38,7 +38,7 @@ test.each([
   ["COUNTA(B1:B4)&VLOOKUP(5,B1:B4,1,FALSE)&SUM(A1:A3,Nowhere)", ""],
   ["SUM(B1:INDEX(B1:B3,2))", "B2 is text, and this formula leaves it out."],
   ['COUNTIF(B1:B2,">2000")', ""],
-  ['COUNTIF(B1:B2,">$100.00")', ""], // reads them too
+  ['COUNTIF(B1:B6,">$100.00")', ""], // reads them too
   ["COUNTIF(B2:B6,DATE(2024,1,31))", "B6 is text, and this formula leaves it out."],
   ["COUNTIF(A4,DATE(2024,3,2))+0", "A4 is text, and this formula leaves it out."],
   ['IF(B2>2000,"large","small")', "B2 is text, and this formula compares it as such."],
