@@ -144,7 +144,8 @@ export class AppWindow {
   /** Gives null where the work failed. */
   async run<Result>(work: () => Promise<Result>): Promise<Result | null> {
     this.#set({ running: this.#state.running + 1 });
-    const result = await attempt(this.report, work);
+    this.messages.works();
+    const result = await attempt(this.messages.at("window").report, work);
     this.#set({ running: this.#state.running - 1 });
     return result;
   }

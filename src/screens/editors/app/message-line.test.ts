@@ -42,3 +42,12 @@ test("a later message of another place stays", () => {
   line.at("music").report("");
   expect(notice).toBe("The disk is full.");
 });
+
+test("whoever does something else can still read what went wrong before", () => {
+  line.at("mail").report("Your letter wasn’t sent.");
+  line.works();
+  vi.advanceTimersByTime(3_000);
+  expect(notice).toBe("Your letter wasn’t sent.");
+  vi.advanceTimersByTime(1_000);
+  expect(notice).toBe("");
+});

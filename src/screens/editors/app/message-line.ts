@@ -1,6 +1,6 @@
 // The window's one message line. Many places tell something there: each open file, each section.
 // Why something failed stands there until the next thing works at the same place, wherever the
-// user is by then, or until another message comes.
+// user is by then, until he saves, opens or closes a file, or until another message comes.
 
 import type { MessagePlace, Report } from "../../look/window-notice";
 import type { WindowState } from "./app-window";
@@ -10,7 +10,7 @@ const readingTime = 4_000; // ms
 
 type Message = Pick<WindowState, "notice" | "noticeIsNews">;
 
-export class MessageLine {
+export class MessageLine implements MessagePlace {
   readonly #show: (message: Message) => void;
   readonly #places = new Map<string, MessagePlace>();
   /** Stands for the latest message. `since` is when it came, as `performance.now` counts. */
@@ -26,6 +26,13 @@ export class MessageLine {
     this.#show({ notice, noticeIsNews: kind === "news" });
   };
 
+  /** The window does something new: what stands there by now goes once it could be read. */
+  readonly works = () => {
+    const read = this.#latest;
+    const takeBack = () => read === this.#latest && this.report("");
+    setTimeout(takeBack, read.since + readingTime - performance.now());
+  };
+
   at(name: string): MessagePlace {
     const place = this.#places.get(name) ?? this.#newPlace();
     this.#places.set(name, place);
@@ -34,17 +41,15 @@ export class MessageLine {
 
   #newPlace(): MessagePlace {
     let told: { since: number } | undefined;
-    const report: Report = (notice, kind) => {
-      if (!notice && told !== this.#latest) return;
-      this.report(notice, kind);
-      told = notice ? this.#latest : undefined;
+    return {
+      report: (notice, kind) => {
+        if (!notice && told !== this.#latest) return;
+        this.report(notice, kind);
+        told = notice ? this.#latest : undefined;
+      },
+      works: () => {
+        if (told === this.#latest) this.works();
+      },
     };
-    const works = () => {
-      const done = told;
-      if (done !== this.#latest) return;
-      const takeBack = () => done === told && report("");
-      setTimeout(takeBack, done.since + readingTime - performance.now());
-    };
-    return { report, works };
   }
 }

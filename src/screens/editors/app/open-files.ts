@@ -179,8 +179,9 @@ export class OpenFiles {
     const saved = await this.#requestSave(before, saveAs);
     const after = this.#records.get(id);
     if (!saved || !after) return saved;
-    // A save clears the draft on disk.
+    // A save clears the draft on disk, and nobody misses one any more.
     this.#drafts.delete(id);
+    this.reportOn(id)("");
     // Editors know their model by its identity, so the answer's copy stays out.
     this.store({ ...saved, model: after.model, dirty: after !== before || saved.dirty });
     if (after !== before || this.#unfinished.has(id)) await this.#writeDraft(id);
