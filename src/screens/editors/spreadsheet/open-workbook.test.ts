@@ -248,6 +248,18 @@ test("what is pasted begins at the top left of the selection, wherever that bega
   expect(shown("C8", "D5", "E9")).toEqual(["1200", "1200", ""]);
 });
 
+test("who pastes copied formulas learns that they are values now", async () => {
+  const { workbook, shown, messages, answer } = open({ cells: loan });
+  const { copy, paste } = clipboard();
+  for (const address of ["A1", "A2"]) {
+    copy(workbook, address);
+    paste(workbook, "B5");
+    await answer();
+  }
+  expect(shown("B5")).toEqual(["100"]);
+  expect(messages).toEqual([expect.stringMatching("Formulas were pasted as their values.")]);
+});
+
 test("cells that can't be moved say why, and stay", async () => {
   const { workbook, shown, messages } = open({ cells: loan, merges: ["B2:C2"] });
   const other = open();

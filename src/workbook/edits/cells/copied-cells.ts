@@ -21,7 +21,10 @@ export const copiedCellsType = "application/x-tamwick-cells";
 export const mostPastedCells = 10_000;
 
 /** Without a value for a blank cell. */
-export type CopiedCell = Pick<WorksheetCell, "value" | "type"> & { format?: NumberFormatFields };
+export type CopiedCell = Pick<WorksheetCell, "value" | "type"> & {
+  format?: NumberFormatFields;
+  isResult?: true; // of a formula, which stays behind
+};
 
 /**
  * Without the rows that the filter hides. `read` gives a cell's calculated value. Gives nothing
@@ -52,7 +55,8 @@ export function copyCells(
 function copiedCell(cell: WorksheetCell | undefined, result: () => unknown): CopiedCell {
   const { value, type } = cell?.formula ? resultContent(result()) : (cell ?? {});
   if (value === undefined || value === "") return {};
-  return { value, type, format: numberFormatOf(cell?.format) };
+  const format = numberFormatOf(cell?.format);
+  return { value, type, format, ...(cell?.formula && { isResult: true }) };
 }
 
 /** A look without all that isn't the number format. */
@@ -88,10 +92,13 @@ export function readCopiedCells(text: string, date1904 = false): CopiedCell[][] 
 const cellTypes: unknown[] = ["text", "number", "boolean", "error", undefined];
 
 function readCell(cell: unknown): CopiedCell {
-  const { value, type, format } = cell as CopiedCell;
+  const { value, type, format, isResult } = cell as CopiedCell;
   if (value === undefined) return {};
   const isValue = ["string", "boolean"].includes(typeof value) || Number.isFinite(value);
   if (!isValue || !cellTypes.includes(type) || (type === "error" && !isWorksheetError(value)))
     throw new Error("Invalid cell value.");
-  return { value, type, format: numberFormatOf(validateNumberFormat(format)) };
+  return {
+    ...{ value, type, format: numberFormatOf(validateNumberFormat(format)) },
+    ...(isResult && { isResult: true }),
+  };
 }

@@ -3,7 +3,11 @@
 
 import type { ClipboardEvent, KeyboardEvent, SyntheticEvent } from "react";
 import { clearCells } from "../../../../workbook/edits/cells/clear-cells";
-import { copiedCellsType, copyCells } from "../../../../workbook/edits/cells/copied-cells";
+import {
+  copiedCellsType,
+  copyCells,
+  readCopiedCells,
+} from "../../../../workbook/edits/cells/copied-cells";
 import { clipboardText } from "../../../../workbook/edits/cells/clipboard-text";
 import { pasteCells } from "../../../../workbook/edits/cells/paste-cells";
 import { cellRange } from "../../../../workbook/edits/selection/cell-range";
@@ -101,10 +105,20 @@ function pasteClipboard(workbook: OpenWorkbook, event: ClipboardEvent) {
   if (!text && !cells) return; // a picture, for instance, may not clear the cell
   const cut = event.clipboardData.getData(cutCellsType);
   if (cut) return pasteCutCells(workbook, cut);
+  pasteCopiedCells(workbook, text, cells).catch(() => {}); // it was reported
+}
+
+/** Says when formulas were copied, whose results would look like formulas in their new place. */
+async function pasteCopiedCells(workbook: OpenWorkbook, text: string, cells: string) {
   const { firstCell } = workbook;
-  void workbook.queueEdit((model, { sheetIndex, read }) =>
+  const hasResults = readCopiedCells(cells)?.some((row) => row.some(({ isResult }) => isResult));
+  await workbook.submitEdit((model, { sheetIndex, read }) =>
     pasteCells(model, sheetIndex, firstCell, { text, cells, read }),
   );
+  if (hasResults)
+    workbook.report(
+      "Formulas were pasted as their values. To continue a formula, use Fill selection on the Home tab.",
+    );
 }
 
 function isFromEditor({ target }: SyntheticEvent): boolean {
