@@ -22,5 +22,7 @@ createRoot(document.getElementById("root")!).render(
 
 offerTextMenu();
 
+void loadEditor("text"); // while the main process reads the file that the window starts with
+
 // Nobody waits for the code of a screen when it first opens.
 setTimeout(() => requestIdleCallback(loadScreens), quietStart);
