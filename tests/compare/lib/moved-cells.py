@@ -16,6 +16,21 @@ with open(os.path.join(folder, "moves.json"), encoding="utf-8") as moves:
     places = json.load(moves)
 
 
+def opened(address):
+    return desktop.loadComponentFromURL(address, "_blank", 0, (option("Hidden", True),))
+
+
+def save(document, address):
+    document.storeToURL(address, (option("FilterName", "Calc MS Excel 2007 XML"),))
+
+
+def reopened(document, address):
+    """Otherwise, references to deleted cells come back when others are inserted in their place."""
+    save(document, address)
+    document.close(True)
+    return opened(address)
+
+
 def change_lines(sheet, axis, kind, at, count):
     lines = sheet.Rows if axis == "row" else sheet.Columns
     (lines.insertByIndex if kind == "insert" else lines.removeByIndex)(at, count)
@@ -23,26 +38,25 @@ def change_lines(sheet, axis, kind, at, count):
 
 with running_office(folder, program) as desktop:
     for number, (source, changes, target) in enumerate(places):
-        address = "file://%s/%%s%d.xlsx" % (folder, number)
-        document = desktop.loadComponentFromURL(address % "", "_blank", 0, (option("Hidden", True),))
+        result = "file://%s/moved-%d.xlsx" % (folder, number)
+        document = opened("file://%s/%d.xlsx" % (folder, number))
         try:
-            cells, cell = [
-                document.Sheets.getByName(sheet).getCellRangeByName(place)
-                for sheet, place in (source.split("!"), target.split("!"))
+            (sheet, cells), (_, cell) = [
+                (name, document.Sheets.getByName(name).getCellRangeByName(place))
+                for name, place in (source.split("!"), target.split("!"))
             ]
             first = cell.getCellByPosition(0, 0).CellAddress
-            names = document.NamedRanges
-            names.addNewByName("Waiting", cells.AbsoluteName, first, 0)
+            document.NamedRanges.addNewByName("Waiting", cells.AbsoluteName, first, 0)
             for change in changes:
-                change_lines(cells.Spreadsheet, **change)
-            waiting = names.getByName("Waiting")
+                change_lines(document.Sheets.getByName(sheet), **change)
+                if change["kind"] == "delete":
+                    document = reopened(document, result)
+            waiting = document.NamedRanges.getByName("Waiting")
             if "#REF!" not in waiting.Content:
                 cells = waiting.ReferredCells
                 cells.Spreadsheet.moveRange(first, cells.RangeAddress)
-            names.removeByName("Waiting")
+            document.NamedRanges.removeByName("Waiting")
             document.calculateAll()
-            document.storeToURL(
-                address % "moved-", (option("FilterName", "Calc MS Excel 2007 XML"),)
-            )
+            save(document, result)
         finally:
             document.close(True)
