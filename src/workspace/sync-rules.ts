@@ -2,11 +2,13 @@
 // in sync with. A rule holds for its path and all below it, down to the next rule.
 
 import type { SyncRule } from "../core/model/connection-view";
+import { isOrganizerCopy } from "../core/model/organizer";
 
 export type SyncMode = SyncRule["mode"];
 
 /** Without any rule, sync stays away. */
 export function modeFor(path: string, rules: readonly SyncRule[]): SyncMode {
+  if (isOrganizerCopy(path)) return "off";
   return ruleFor(path, rules)?.mode ?? "off";
 }
 

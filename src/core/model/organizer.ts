@@ -5,6 +5,9 @@
  */
 export const organizerFile = "Organizer/Local.json";
 
+/** One of two versions, until the organizer of the same computer has taken over its words. */
+export const isOrganizerCopy = (path: string) => path.startsWith("Organizer/Local (conflict ");
+
 export type OrganizerKind = "contacts" | "calendar" | "tasks";
 
 /** What people call one item of a kind. */

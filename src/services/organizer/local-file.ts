@@ -5,7 +5,7 @@
 import { readdirSync, rmSync } from "node:fs";
 import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
-import { organizerFile } from "../../core/model/organizer";
+import { isOrganizerCopy, organizerFile } from "../../core/model/organizer";
 import { AccountFile, readCache, type Completed } from "./account-file";
 import { merged, withVersions } from "./item-versions";
 import { hasRoom } from "./make-room";
@@ -53,9 +53,8 @@ export class LocalFile extends AccountFile {
 /** What sync put aside. */
 function conflictCopiesOf(file: string): string[] {
   const folder = path.dirname(file);
-  const { name, ext } = path.parse(file);
   if (!entryAt(folder)?.isDirectory()) return [];
   return readdirSync(folder)
-    .filter((other) => other.startsWith(`${name} (conflict `) && other.endsWith(`)${ext}`))
+    .filter((other) => isOrganizerCopy(path.posix.join(path.dirname(organizerFile), other)))
     .map((other) => path.join(folder, other));
 }

@@ -157,6 +157,9 @@ test("nobody is told of two organizer files, which become one by themselves", as
   }
   const { news } = await computer.sync();
   expect(news).toMatchObject([{ message: /^“Plan.txt” was changed here and on the server/ }]);
+  await computer.sync();
+  // The copy stays here until then: others would find it in their Trash.
+  expect(server.files.tree(`${folder}/Organizer`)).toHaveLength(2);
 });
 
 test("what is saved once more while it is sent arrives as it is by then", async () => {
