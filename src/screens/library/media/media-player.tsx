@@ -16,6 +16,7 @@ import {
 import {
   useCallback,
   useEffect,
+  useEffectEvent,
   useRef,
   useState,
   useSyncExternalStore,
@@ -63,9 +64,10 @@ export function MediaPlayer(props: MediaPlayerProps) {
   }, [player, shellSelection]);
 
   const { error } = state;
-  useEffect(() => {
-    if (error && !isInSight(panel.current)) report(error);
-  }, [error, report]);
+  const tellElsewhere = useEffectEvent(() => {
+    if (error && !isInSight(panel.current)) report(row ? `${row.name}: ${error}` : error);
+  });
+  useEffect(() => tellElsewhere(), [error]);
 
   function playQueue(rows: QueueRow[]) {
     player.playQueue(rows);
