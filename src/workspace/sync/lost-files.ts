@@ -23,8 +23,9 @@ export function holdLostFiles(
   const { memory, waiting } = client;
   const { gone, kept } = compareWithList(client, sides);
   // A later backup may have brought them back.
-  for (const [path, { isLost, ...base }] of kept) if (isLost) memory.files.set(path, base);
-  const others = gone.filter(([, { isLost }]) => !isLost);
+  for (const [path, { isLost, ...base }] of kept)
+    if (isLost !== undefined) memory.files.set(path, base);
+  const others = gone.filter(([, { isLost }]) => isLost === undefined);
   const areNewest = others.length > mostRemoved && isCutOff(others.map(timeOf), kept.map(timeOf));
   // Its folder stays in place: nobody can have removed it here.
   const isInMissingLibrary = (path: string) => {
@@ -73,9 +74,8 @@ export function lostFiles({ files }: SyncMemory): string[] {
 /** They go to the server as new files, or into the Trash like all that was removed there. */
 export function settleLostFiles(memory: SyncMemory, isSentAgain: boolean): void {
   for (const path of lostFiles(memory)) {
-    const { isLost: _, time: __, ...base } = memory.files.get(path)!;
     if (isSentAgain) memory.forget(path);
-    else memory.files.set(path, base);
+    else memory.files.set(path, { ...memory.files.get(path)!, isLost: false });
   }
   memory.save({ mustLast: true });
 }

@@ -16,8 +16,8 @@ export type FileBase = {
   earlier?: string[];
   /** When this computer saw it come or sent it, in milliseconds since 1970: the same for a cycle. */
   time?: number;
-  /** The server seems to have lost it, and its user has to decide. */
-  isLost?: true;
+  /** The server seems to have lost it, until its user says that somebody has removed it there. */
+  isLost?: boolean;
 };
 
 /** A file action that the server doesn't know of yet, kept under the path the file had there. */
