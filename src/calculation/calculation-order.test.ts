@@ -174,7 +174,7 @@ test("what formulas share costs the same in every order, and after any earlier c
       fc.oneof(area, endingAlike),
       cell,
     )
-    .map(([pattern, area, cell]) => pattern.replace("#", area).replace("@", cell));
+    .map(([pattern, area, cell]) => pattern.replaceAll("#", area).replace("@", cell));
   const typed = fc.oneof(
     { weight: 6, arbitrary: fc.constantFrom(1, 2, 5, "word", "5") },
     { weight: 1, arbitrary: formula },
@@ -202,6 +202,18 @@ test("what formulas share costs the same in every order, and after any earlier c
     }),
     { numRuns: 150 },
   );
+});
+
+test("what a preview has found out costs the next calculation as much as it would anew", () => {
+  const cells: TypedCells = {};
+  for (let row = 1; row <= 100; row++) cells[`A${row}`] = `word ${row}`;
+  const model = smallWorkbook({ Sheet1: cells });
+  const formula = '=COUNTIFS(A1:A100,"w*",A1:A100,"<>word 5")';
+  const preview = createWorksheetEngine(model, "Sheet1");
+  preview.evaluate(formula, "B1");
+  const after = createWorksheetEngine(model, "Sheet1", { after: preview });
+  expect(after.evaluate(formula, "C1")).toBe(99);
+  expect(after.calculationBudget.work).toBe(preview.calculationBudget.work);
 });
 
 test("calculators that take turns don't pay again for what depends on the clock", () => {

@@ -61,15 +61,13 @@ function newRun(number: number, nesting: number): Run {
 // A formula may add 128 expressions of its own before it reads the next cell.
 const deepestNesting = 100;
 
-const nothing: readonly Work[] = [];
-
 const circular: Finished = {
   value: "#CIRCULAR!",
   error: true,
   work: 0,
   text: 0,
   formula: "",
-  builtOn: nothing,
+  builtOn: [],
   chargedTo: undefined,
   isVolatile: false,
 };
@@ -191,16 +189,22 @@ export class CalculationOrder {
   }
 
   #answer(find: () => unknown): Answer {
-    const { result, work, text } = this.#budget.apart(() => {
-      try {
-        return { result: find() };
-      } catch (failure) {
-        if (!(failure instanceof Refusal)) passSignals(failure);
-        return { failure };
-      }
-    });
-    const apart = { builtOn: nothing, chargedTo: undefined };
-    return { outcome: result, work, text, ...apart };
+    const run = this.#run;
+    const { builtOn } = run;
+    run.builtOn = [];
+    try {
+      const { result, work, text } = this.#budget.apart(() => {
+        try {
+          return { result: find() };
+        } catch (failure) {
+          if (!(failure instanceof Refusal)) passSignals(failure);
+          return { failure };
+        }
+      });
+      return { outcome: result, work, text, builtOn: run.builtOn, chargedTo: undefined };
+    } finally {
+      run.builtOn = builtOn;
+    }
   }
 
   #buildOn(work: BuiltOn): void {
