@@ -8,6 +8,7 @@ import {
 import type { WorksheetModel } from "../../../../../workbook/model/workbook-model";
 import type { OpenWorkbook } from "../../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../../use-workbook";
+import { hiddenAmountsReason } from "../../values/hidden-amounts";
 import { ConditionalFormatDialog } from "./conditional-format-dialog";
 import { FilterDialog } from "./filter-dialog";
 import { ValidationDialog } from "./validation-dialog";
@@ -67,7 +68,10 @@ function DataFeatures({ mode, range }: { mode: DataFeatureMode; range: string })
         ),
       isFilter ? { activeCell: "A1", selection: "A1" } : {},
     );
-    if (isFilter) workbook.scrollCellIntoView("A1");
+    if (!isFilter) return;
+    workbook.scrollCellIntoView("A1");
+    const hidden = hiddenAmountsReason(workbook.values);
+    if (hidden) workbook.report(hidden);
   };
 
   return (
