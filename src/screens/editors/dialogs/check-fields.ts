@@ -1,7 +1,12 @@
 // The hints at fields that are wrong. The browser has hints of its own, but in the language of the
 // user's system, while all words of this window are English.
 
-import { dateAndTime, day } from "../../date-and-time";
+import { localFormat } from "../../date-and-time";
+
+// Fields for dates count by this calendar, also where another one is usual, as in Iran.
+const calendar = "gregory";
+const day = localFormat({ calendar, dateStyle: "medium" });
+const dateAndTime = localFormat({ calendar, dateStyle: "medium", timeStyle: "short" });
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 

@@ -251,5 +251,8 @@ function positionText({ page, isLoading }: Listing): string {
   const { offset, items, total } = page;
   if (isLoading) return "Loading…";
   if (total === 0) return "0 entries";
-  return `${offset + 1}–${offset + items.length} of ${total.toLocaleString()} entries`;
+  const [first, last, all] = [offset + 1, offset + items.length, total].map((count) =>
+    count.toLocaleString(),
+  );
+  return `${first}–${last} of ${all} entries`;
 }
