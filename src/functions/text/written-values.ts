@@ -2,6 +2,7 @@
 // in conditions such as ">5%" they are meant as numbers. Codes and telephone numbers are none.
 
 import { dateSerial } from "../dates/date-serials";
+import { shortYear } from "../dates/short-year";
 
 export type WrittenValue =
   | { kind: "amount"; number: number }
@@ -69,7 +70,7 @@ function writtenTime(text: string): WrittenValue | undefined {
 
 const yearFirst = /^(\d{4})([-/.])(\d{1,2})\2(\d{1,2})$/;
 const yearLast = /^(\d{1,2})([-/.])(\d{1,2})\2(\d{4})$/;
-const shortYear = /^(\d{1,2})\/(\d{1,2})\/(\d{2})$/;
+const twoDigitYear = /^(\d{1,2})\/(\d{1,2})\/(\d{2})$/;
 const months = "janfebmaraprmayjunjulaugsepoctnovdec";
 const monthName = /^(?:(\d{1,2})\.? )?([a-z]{3})[a-z]*\.?(?: (\d{1,2}),?)? (\d{4})$/i;
 
@@ -83,10 +84,11 @@ function writtenDate(text: string): WrittenValue | undefined {
     const isUnclear = dayFirst && monthFirst && first !== second;
     return isUnclear ? { kind: "unclear date", dayFirst, monthFirst } : (dayFirst ?? monthFirst);
   }
-  const [, one, other, ending] = shortYear.exec(text) ?? [];
-  if (ending) {
-    const dayFirst = date(`20${ending}`, other!, one!);
-    const monthFirst = date(`20${ending}`, one!, other!) ?? dayFirst;
+  const [, one, other, digits] = twoDigitYear.exec(text) ?? [];
+  if (digits) {
+    const inFull = String(shortYear(Number(digits)));
+    const dayFirst = date(inFull, other!, one!);
+    const monthFirst = date(inFull, one!, other!) ?? dayFirst;
     return monthFirst && { kind: "unclear date", dayFirst: dayFirst ?? monthFirst, monthFirst };
   }
   const [, before, name, after, namedYear] = monthName.exec(text) ?? [];

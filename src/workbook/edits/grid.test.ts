@@ -329,6 +329,11 @@ describe("sorting", () => {
       [text("25/9/2026"), text("1/10/2026"), text("3/1/2027"), text("2/3/2027")],
     ],
     [
+      "also those with short years, of 1930 to 2029",
+      [text("25/9/26"), text("2/3/27"), text("1/10/26"), text("3/1/87")],
+      [text("3/1/87"), text("25/9/26"), text("1/10/26"), text("2/3/27")],
+    ],
+    [
       "equal ones in their order",
       [text("b"), text("É"), text("e")],
       [text("b"), text("É"), text("e")],

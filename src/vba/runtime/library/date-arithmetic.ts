@@ -1,5 +1,6 @@
 // Dates built from their parts, the distance between two of them, and their weeks.
 
+import { shortYear } from "../../../functions/dates/short-year";
 import {
   dateAt,
   dateParts,
@@ -7,7 +8,6 @@ import {
   daysInMonth,
   daySerial,
   monthNames,
-  shortYear,
 } from "../values/dates";
 import { VbaError, vbaFailure } from "../values/failures";
 import { firstDay as earliestDay, lastDay, overflow, type VbaFloat } from "../values/numbers";

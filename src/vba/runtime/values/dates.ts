@@ -2,6 +2,7 @@
 // 30 December 1899. Its fraction is the time of day, also before that day: -1.25 is
 // 6 o'clock on 29 December. The calendar is Gregorian throughout and has no time zone.
 
+import { shortYear } from "../../../functions/dates/short-year";
 import { VbaError } from "../../../functions/vba-errors";
 import { coerceNumeric, numericNumber } from "./conversions";
 import { dateNumber, type VbaFloat } from "./numbers";
@@ -33,12 +34,6 @@ export function daySerial(year: number, month: number, day: number): number {
   const date = new Date(0);
   date.setUTCFullYear(year, month - 1, day);
   return (date.getTime() - epoch) / dayLength;
-}
-
-/** Two digits stand for a year from 1930 to 2029. */
-export function shortYear(year: number): number {
-  if (year < 0 || year > 99) return year;
-  return year + (year < 30 ? 2_000 : 1_900);
 }
 
 /** The time of day stands behind the point, also before the first day. */

@@ -23,8 +23,11 @@ export function typedNumbers(
 
 /** What a date such as 25/12/2026 tells of all the others beside it. */
 function beginsWithDay(text: string, value: WrittenValue | number): boolean | undefined {
-  if (typeof value === "number" || value.kind !== "date") return undefined;
-  const { day, month } = value;
+  if (typeof value === "number") return undefined;
+  const hasOneReading = value.kind === "unclear date" && value.dayFirst === value.monthFirst;
+  const date = hasOneReading ? value.dayFirst : value;
+  if (date.kind !== "date") return undefined;
+  const { day, month } = date;
   const first = Number.parseInt(text, 10);
   return day !== month && (first === day || first === month) ? first === day : undefined;
 }
