@@ -1,11 +1,13 @@
 // One account, for as long as the connection stays as it is. Whoever works for an account holds
 // this object: once another one is connected, it gives, takes and asks for nothing any more.
 
+import type { OrganizerItem } from "../../core/model/organizer";
 import type { AccountContext } from "../../core/services/organizer";
 import type { LibraryRequest } from "../../core/services/workspace";
 import { mediaJson } from "../transport/media-json";
 import type { AccountFile } from "./account-file";
 import { rowsOf, type CacheEdit, type OrganizerCache, type RowKind } from "./organizer-cache";
+import { idInAccount } from "./wording";
 
 /** What it needs of those who know the connection. */
 type Owner = {
@@ -54,6 +56,12 @@ export class Account {
   holderOf(kind: RowKind, id: string | undefined): Account {
     const hasIt = ({ cache }: Account) => rowsOf(cache, kind).some((row) => row.id === id);
     return this.shown.find(hasIt) ?? this;
+  }
+
+  /** What a row is called by now that a form shows: it gets another id when it leaves the folder. */
+  idNow(kind: RowKind, shown: OrganizerItem): string {
+    const sent = idInAccount(kind, shown);
+    return rowsOf(this.cache, kind).some(({ id }) => id === sent) ? sent : shown.id;
   }
 
   /** Throws once another account is connected. All that follows here does so by itself. */

@@ -90,15 +90,18 @@ export function editItem(cache: CacheEdit, edit: OrganizerEdit): OrganizerItem {
   const { kind, value, remove, shown, isLocal } = edit;
   const edited = withAllTimes(value, shown);
   const changed = editableFields[kind].filter((field) => edited[field] !== undefined);
+  const concerned = remove ? editableFields[kind] : changed;
   const isAsShown = (item: OrganizerItem) =>
-    !shown || changed.every((field) => sameValue(item[field], shown[field]));
-  // What a form shows and this computer's own organizer hasn't may be another account's.
-  const isOthers = isLocal && shown && cache[kind].every((item) => item.id !== value.id);
+    !shown || concerned.every((field) => sameValue(item[field], shown[field]));
+  const isKnown = cache[kind].some((item) => item.id === value.id);
   const { before, id } = rowToEdit(
     cache[kind],
-    isOthers ? undefined : value.id,
-    (item) => !isLocal || remove || isAsShown(item), // an account asks its server, and the user
+    // What a form shows and this computer's own organizer hasn't may be another account's.
+    isLocal && shown && !isKnown ? undefined : value.id,
+    (item) => !isLocal || isAsShown(item), // an account asks its server, and the user
   );
+  if (remove && isKnown && !before)
+    throw new Error("Another computer has changed this. Close this question and look at it again.");
   assertOwn(cache, kind, { external: before?.external, ...value, id });
   const conflict = cache.conflicts.find((change) => change.kind === kind && change.id === id);
   if (conflict?.cause === "changed")

@@ -55,9 +55,11 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     { remove = false, shown }: { remove?: boolean; shown?: OrganizerItem | undefined } = {},
   ): Promise<OrganizerItem> {
     if (!isKind(kind) || !isRecord(value)) throw new Error("Invalid organizer item.");
-    const account = (await this.account()).holderOf(kind, value.id);
-    const { isLocal } = account;
-    return account.mutate((cache) => editItem(cache, { kind, value, remove, shown, isLocal }));
+    const account = await this.account();
+    const edited = shown ? { ...value, id: account.idNow(kind, shown) } : value;
+    const holder = account.holderOf(kind, edited.id);
+    const edit = { kind, value: edited, remove, shown, isLocal: holder.isLocal };
+    return holder.mutate((cache) => editItem(cache, edit));
   }
 
   keepForm(kind: FormKind, form: FormInWork | null): Promise<void> {

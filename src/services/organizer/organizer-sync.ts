@@ -97,7 +97,9 @@ export class OrganizerSync {
     try {
       try {
         for (const kind of kinds)
-          for (const item of account.local.cache[kind]) {
+          for (const { id } of account.local.cache[kind]) {
+            const item = account.local.cache[kind].find((row) => row.id === id);
+            if (!item) continue; // deleted since
             const answer = await this.#send(localSave(kind, item), account);
             if (answer.item) taken.push(answer);
             const { cause, error } = answer.refusal ?? {};

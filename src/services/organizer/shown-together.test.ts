@@ -151,6 +151,31 @@ test("what another computer changes under an open form stays beside what is save
   }
 });
 
+test("what is sent while a form shows it is changed and deleted where it is by then", async () => {
+  const { server, home } = await office();
+  for (const name of ["Ada", "Ben"]) await home.store.save("contacts", { name });
+  home.organizer.pair();
+  const [ada, ben] = (await home.store.view("contacts")).items;
+  await home.store.sendLocalItems();
+  await home.store.save("contacts", { id: ada!.id, phone: "1" }, { shown: ada });
+  await home.store.save("contacts", ben!, { shown: ben, remove: true });
+  await home.store.sync();
+  expect(await home.names()).toEqual(["Ada 1"]);
+  expect(server.organizer.items("contacts")).toMatchObject([{ name: "Ada", phone: "1" }]);
+});
+
+test("nobody deletes words of another computer unseen", async () => {
+  const { home, work, meet } = await office();
+  await home.store.save("contacts", { id: "ada", name: "Ada" });
+  await meet();
+  const [ada] = (await home.store.view("contacts")).items;
+  await work.store.save("contacts", { id: "ada", phone: "1" });
+  await meet();
+  const deletion = home.store.save("contacts", ada!, { shown: ada, remove: true });
+  await expect(deletion).rejects.toThrow("Another computer has changed this");
+  expect(await home.names()).toEqual(["Ada 1"]);
+});
+
 test("past appointments are cleaned up in both", async () => {
   const { server, home } = await office();
   const lunch = { start_time: "2020-05-01T10:00:00Z", end_time: "2020-05-01T11:00:00Z" };
