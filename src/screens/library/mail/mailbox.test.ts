@@ -114,3 +114,13 @@ test("a letter that comes back is told at once, and only once", async () => {
   await vi.advanceTimersByTimeAsync(120_000);
   expect(reports).toEqual(["“Lunch” wasn’t sent: Nobody is called “ben”."]);
 });
+
+test("a draft that another computer changes is seen at once", async () => {
+  const view = { ...viewOf("a"), drafts: [row("a")] } as unknown as MailView;
+  tamwick.answer({ mailView: () => ({ ...view }), mailRefresh: () => view });
+  mailbox.chooseFolder("drafts");
+  await vi.advanceTimersByTimeAsync(0);
+  Object.assign(view, { drafts: [row("a"), row("b")] });
+  await vi.advanceTimersByTimeAsync(2_000);
+  expect(mailbox.state.view.drafts).toHaveLength(2);
+});

@@ -42,7 +42,7 @@ type MailFolderLoad = {
 };
 
 const timeBetweenChecks = 60_000; // ms
-const timeBetweenLooks = 2_000; // ms, while a letter is on its way
+const timeBetweenLooks = 2_000; // ms, at the user’s own letters
 
 const emptyMailView: MailView = {
   autoImages: false,
@@ -155,12 +155,16 @@ export class Mailbox {
     if (load === this.#load) this.#set({ isChecking: load.refreshes.size > 0 });
   }
 
-  /** What becomes of letters that were just sent is seen at once. A check tells it, too. */
+  /**
+   * What becomes of letters that were just sent, and what other computers do with drafts, is seen
+   * at once. A check tells it, too.
+   */
   #followLetters() {
     const load = this.#load;
     const { drafts = [] } = this.#state.view;
-    if (!load || load.refreshes.size > 0 || !drafts.some(({ queued }) => queued)) return;
+    if (!load || load.refreshes.size > 0) return;
     const { folder } = load;
+    if (folder !== "drafts" && !drafts.some(({ queued }) => queued)) return;
     // Where that fails, the next look follows.
     this.#answer(load, () => zezavavRequest("mailView", { folder })).catch(() => {});
   }

@@ -16,7 +16,7 @@ import { PairingAccessNotice } from "./pairing-access-notice";
 import { SyncFolderChoices } from "./sync-folder-choices";
 import { SyncReport } from "./sync-report";
 import { useConnectionDraft } from "./use-connection-draft";
-import { useOrganizerAccount } from "./use-organizer-account";
+import { useEndedAccount } from "./use-ended-account";
 
 const settingNames = [
   "origin",
@@ -40,7 +40,7 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
   const [code, setCode] = useState("");
   const { isBusy, refusal, run } = useDialogWork();
   const report = useContext(WindowReport);
-  const { hasOwnItems, hasEnded } = useOrganizerAccount(connection.generation);
+  const hasEnded = useEndedAccount(connection.generation);
 
   const alert = useRef<HTMLParagraphElement>(null);
   useEffect(() => void alert.current?.scrollIntoView({ block: "nearest" }), [refusal]);
@@ -159,7 +159,6 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
       <PairingForm
         code={code}
         isSyncOnly={connection.paired && !connection.libraryAccess}
-        hasOwnItems={hasOwnItems}
         isBusy={isBusy}
         onChange={setCode}
         onPair={() => act(pair)}
@@ -194,15 +193,13 @@ type PairingFormProps = {
   code: string;
   /** Paired for file sync alone, without the libraries. */
   isSyncOnly: boolean;
-  /** There are contacts, appointments or tasks that only this computer has. */
-  hasOwnItems: boolean;
   isBusy: boolean;
   onChange: (code: string) => void;
   onPair: () => void;
 };
 
 function PairingForm(props: PairingFormProps) {
-  const { code, isSyncOnly, hasOwnItems, isBusy, onChange, onPair } = props;
+  const { code, isSyncOnly, isBusy, onChange, onPair } = props;
   return (
     <form
       className="zezavav-form pairing"
@@ -222,12 +219,6 @@ function PairingForm(props: PairingFormProps) {
         In your server’s Settings, generate a <b>Tamwick Zezavav</b> pairing code, then enter it
         here. Codes expire after ten minutes.
       </p>
-      {hasOwnItems && (
-        <p>
-          The contacts, appointments and tasks that are only on this computer are then sent to your
-          server. Drafts of messages come along.
-        </p>
-      )}
       <label>
         One-use pairing code
         <input
