@@ -21,7 +21,7 @@ export async function adoptMovedFiles(client: WorkspaceSync, sides: BothSides): 
   if (!client.serverKnowsFolders) await reconcileRemoteCaseFolders(client, sides);
   const { local, remote } = sides;
   const { memory, modeFor } = client;
-  const gone = [...memory.files].filter(([file]) => !remote.has(file));
+  const gone = [...memory.files].filter(([file, { id }]) => remote.get(file)?.id !== id);
   if (gone.length === 0) return;
   const byId = new Map([...remote.values()].map((row) => [row.id, row]));
   const moved = gone.flatMap(([source, base]): MovedFile[] => {

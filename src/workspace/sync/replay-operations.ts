@@ -74,8 +74,8 @@ async function replay(
   const moved = destination === null ? undefined : local.get(destination);
 
   const isElsewhere = row?.id !== base.id && ids.has(base.id);
-  const isFree = destination !== null && !taken && !files.has(destination);
-  if (moved && isElsewhere && isFree && isSameBase(known, base) && !local.has(source)) {
+  const isNew = destination !== null && !files.has(destination);
+  if (moved && isElsewhere && isNew && isSameBase(known, base) && !local.has(source)) {
     // Somebody else has moved it, too. The server's place counts, and it moves on there.
     return memory.follow(source, destination);
   }

@@ -436,16 +436,20 @@ test("what is replaced becomes an earlier version, whatever its kind and size", 
   ]);
 });
 
-test("a file that two people rename has one of the names in the end", async () => {
+test.each([
+  ["free", {}],
+  ["taken by then", { "second.txt": "new" }],
+])("a file that two people rename has one name in the end, the other %s", async (_, taken) => {
   const { server, computer: one } = await serverAndComputer();
   const other = new Computer(server, scratchFolder());
   one.write("Notes/a.txt", "a");
   for (const computer of [one, other]) await computer.sync();
   await one.move("Notes/a.txt", "Notes/first.txt");
+  for (const [name, text] of Object.entries(taken)) one.write(name, text);
   await other.move("Notes/a.txt", "second.txt");
   for (const computer of [one, other, one]) await computer.sync();
   for (const computer of [one, other])
-    expect(computer.contents()).toEqual({ Notes: null, "Notes/first.txt": "a" });
+    expect(computer.contents()).toEqual({ Notes: null, "Notes/first.txt": "a", ...taken });
 });
 
 test("a file that is renamed elsewhere keeps its earlier versions and what is written here", async () => {
@@ -575,6 +579,18 @@ test("files that are new since a server’s backup wait for their user, and go t
     expect((await computer.trashList()).items).toEqual([]);
   }
   expect(server.files.text(`${folder}/Trip/6.txt`)).toBe("today");
+});
+
+test("who has emptied his folder on another device says so once", async () => {
+  const { server, computer } = await serverAndComputer();
+  const files = ["1.txt", "2.txt", "3.txt", "4.txt", "5.txt", "6.txt"];
+  for (const file of files) computer.write(file, file);
+  await computer.sync();
+  for (const file of files) server.files.remove(`${folder}/${file}`);
+  expect((await computer.sync()).issues).toHaveLength(1);
+  computer.client.settleLostFiles(false);
+  expect((await computer.sync()).issues).toEqual([]);
+  expect(computer.contents()).toEqual({});
 });
 
 test("a library folder that is missing on the server comes back, and its files as their user says", async () => {
