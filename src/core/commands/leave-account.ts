@@ -5,6 +5,7 @@
 
 import type { Zezavav } from "../app/zezavav";
 import { itemNames } from "../model/organizer";
+import { enumerated } from "../model/text/enumerated";
 
 /** Before the pairing is removed. */
 export async function mayLeaveAccount(zezavav: Zezavav): Promise<boolean> {
@@ -100,5 +101,5 @@ function counted(work: Partial<Record<keyof typeof names, number>>): string {
     const count = work[kind] ?? 0;
     return count > 0 ? `${count} ${names[kind]}${count === 1 ? "" : "s"}` : [];
   });
-  return pieces.join(", ").replace(/, ([^,]*)$/, " and $1");
+  return enumerated(pieces);
 }

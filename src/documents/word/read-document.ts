@@ -4,6 +4,7 @@
 
 import type { ModelReadResult } from "../../core/model/document-model";
 import { cutText } from "../../core/model/text/cut-text";
+import { enumerated } from "../../core/model/text/enumerated";
 import { assertWithinLimits } from "../../core/office/limits";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { documentPart } from "../../core/office/office-kinds";
@@ -30,8 +31,6 @@ type Unsupported = {
 const mostReasons = 5;
 const mostParagraphs = 2_000; // of a read-only text
 const mostLetters = 1_000_000; // of it: more would hold the window for seconds
-
-const enumeration = new Intl.ListFormat("en-GB");
 
 export function readRichDocument(
   bytes: Uint8Array,
@@ -124,7 +123,7 @@ function plainText(
   ];
   if (missing.length > 0)
     notices.push(
-      `Its ${enumeration.format(missing)} aren’t shown here: open it in Word or another word processor to see them.`,
+      `Its ${enumerated(missing)} aren’t shown here: open it in Word or another word processor to see them.`,
     );
   if (lettersIn(first) > mostLetters)
     notices.push(`Only its first ${mostLetters.toLocaleString("en-US")} letters are shown here.`);

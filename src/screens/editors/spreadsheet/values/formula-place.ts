@@ -46,11 +46,3 @@ export function areasRead(place: FormulaPlace, formula: string): ReferenceLocati
     .filter(isPlainReference)
     .flatMap((reference) => locationOf(place, reference) ?? []);
 }
-
-const mostNamed = 3; // cells
-
-export function named(cells: readonly string[]): string {
-  const others = cells.length - mostNamed;
-  if (others > 0) return `${cells.slice(0, mostNamed).join(", ")} and ${others} more`;
-  return cells.join(", ").replace(/, ([^,]*)$/, " and $1");
-}

@@ -4,7 +4,7 @@
 import { cellName } from "../../../../formula/cell-address";
 import { possibleNumbers, writtenValue } from "../../../../functions/text/written-values";
 import { type CellReader, filteredRows, rowPassesFilter } from "../../../../workbook/rules/filter";
-import { named } from "./formula-place";
+import { textsReason } from "./named-cells";
 import type { SheetValues } from "./sheet-values";
 
 /** One sentence; the empty text where no such row is hidden. */
@@ -21,8 +21,5 @@ export function hiddenAmountsReason({ model, sheet, value }: SheetValues): strin
   const cells = [...filteredRows(sheet, value)]
     .filter((row) => readings.some((read) => rowPassesFilter(sheet, row, read)))
     .flatMap((row) => columns.map(({ column }) => cellName(row, column)).filter(written));
-  if (cells.length === 0) return "";
-  return cells.length === 1
-    ? `${cells[0]} is text, and this filter leaves it out.`
-    : `${named(cells)} are texts, and this filter leaves them out.`;
+  return textsReason(cells, (them) => `this filter leaves ${them} out`);
 }

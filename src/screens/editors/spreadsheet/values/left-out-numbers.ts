@@ -15,7 +15,8 @@ import { sheetPrefix } from "../../../../functions/lookup/address-function";
 import { aggregates } from "../../../../functions/numbers/aggregate-functions";
 import { namesCells } from "../../../../functions/numbers/number-references";
 import { hasContent } from "../../../../workbook/edits/cells/with-cells";
-import { areasRead, type FormulaPlace, locationOf, named } from "./formula-place";
+import { areasRead, type FormulaPlace, locationOf } from "./formula-place";
+import { namedCells } from "./named-cells";
 
 /** A column of cells that a function adds or counts. */
 type Total = {
@@ -34,7 +35,9 @@ export function leftOutNumbersReason(place: FormulaPlace, tree: Argument): strin
     .filter((cell) => !totals.some(({ area }) => isWithin(area, cell)))
     .map(({ row, col }) => cellName(row, col));
   const cells = [...new Set(found)];
-  return cells.length > 0 ? `This formula leaves out ${named(cells)}, right beside its range.` : "";
+  return cells.length > 0
+    ? `This formula leaves out ${namedCells(cells)}, right beside its range.`
+    : "";
 }
 
 function totalsOf(place: FormulaPlace, node: Argument): Total[] {

@@ -34,7 +34,8 @@ test.each([
   ["B4*2", ""], // the text of a whole number will do
   ["SUBTOTAL(3,B1:B3)", ""],
   ["IF(B2>0;1;2)", ""], // can't be read, as its error says
-  ["SUM(Other!A1)", "Other!A1 is text, and this formula leaves it out."],
+  ["SUM('A, B'!A1)", "'A, B'!A1 is text, and this formula leaves it out."],
+  ["'A, B'!A1*2", "This formula can't calculate with 'A, B'!A1, which is text."],
   ["COUNTA(B1:B4)&VLOOKUP(5,B1:B4,1,FALSE)&SUM(A1:A3,Nowhere)", ""],
   ["SUM(B1:INDEX(B1:B3,2))", "B2 is text, and this formula leaves it out."],
   ['COUNTIF(B1:B2,">2000")', ""],
@@ -49,7 +50,7 @@ test.each([
 ])("%s: %s", (cell, expected) => {
   const isCell = cell in cells;
   const model = smallWorkbook(
-    { Sheet1: { ...cells, ...(!isCell && { C1: `=${cell}` }) }, Other: { A1: "$5" } },
+    { Sheet1: { ...cells, ...(!isCell && { C1: `=${cell}` }) }, "A, B": { A1: "$5" } },
     { namedRanges: [{ name: "Prices", sheet: "Sheet1", ref: "B1:B6" }] },
   );
   const values = new SheetValues(model, 0, { editable: true });

@@ -27,7 +27,8 @@ import {
   writtenValue,
 } from "../../../../functions/text/written-values";
 import type { WorksheetCell } from "../../../../workbook/model/workbook-model";
-import { type FormulaPlace, locationOf, named } from "./formula-place";
+import { type FormulaPlace, locationOf } from "./formula-place";
+import { namedCells, textsReason } from "./named-cells";
 
 /** Empty for texts that are no amounts. */
 export function textAmountReason(text: string): string {
@@ -55,17 +56,15 @@ export function leftOutTextsReason(place: FormulaPlace, tree: Argument): string 
     ...added.flatMap((cells) => textAmounts(place, cells)),
     ...tested.flatMap((test) => missedAmounts(place, test)),
   ]);
-  if (leftOut.length === 1) return `${leftOut[0]} is text, and this formula leaves it out.`;
-  if (leftOut.length > 1) return `${named(leftOut)} are texts, and this formula leaves them out.`;
+  if (leftOut.length > 0) return textsReason(leftOut, (them) => `this formula leaves ${them} out`);
   const misread = unique(compared.flatMap((comparison) => misreadAmounts(place, comparison)));
-  if (misread.length === 1) return `${misread[0]} is text, and this formula compares it as such.`;
-  if (misread.length > 1)
-    return `${named(misread)} are texts, and this formula compares them as such.`;
+  if (misread.length > 0)
+    return textsReason(misread, (them) => `this formula compares ${them} as such`);
   const { engine, sheet, address } = place;
   if (!isWorksheetErrorText(engine.evaluate(sheet.cells[address]!.formula!, address))) return "";
   const texts = unique(operands.flatMap((cells) => textAmounts(place, cells)));
   if (texts.length === 0) return "";
-  return `This formula can't calculate with ${named(texts)}, which ${texts.length === 1 ? "is text" : "are texts"}.`;
+  return `This formula can't calculate with ${namedCells(texts)}, which ${texts.length === 1 ? "is text" : "are texts"}.`;
 }
 
 function unique(amounts: readonly TextAmount[]): string[] {
