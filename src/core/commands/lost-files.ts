@@ -13,7 +13,7 @@ export async function askWhatIsLost({ shell, services, window }: Zezavav): Promi
     title: "Missing on your server",
     message: `Your server no longer has “${first}”${more}. Send again what is on this computer?`,
     detail:
-      "Do so if your server has come back from a backup. If somebody has removed them there, put them into the Trash here, too.",
+      "Do so if your server has come back from a backup. Put into the Trash here, too, what somebody has removed there.",
     buttons: ["Send again", "Put into the Trash", "Cancel"],
     defaultButton: 0,
     cancelButton: 2,

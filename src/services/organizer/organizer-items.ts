@@ -92,7 +92,8 @@ export function editItem(cache: CacheEdit, edit: OrganizerEdit): OrganizerItem {
   const changed = editableFields[kind].filter((field) => edited[field] !== undefined);
   const concerned = remove ? editableFields[kind] : changed;
   const isAsShown = (item: OrganizerItem) =>
-    !shown || concerned.every((field) => sameValue(item[field], shown[field]));
+    // A server may say "" or null where nobody has written anything.
+    !shown || concerned.every((field) => sameValue(item[field] || null, shown[field] || null));
   const isKnown = cache[kind].some((item) => item.id === value.id);
   const { before, id } = rowToEdit(
     cache[kind],

@@ -80,6 +80,22 @@ test("a form saves over other fields that changed underneath, but never over the
   expect((await store.view("contacts")).items).toHaveLength(2);
 });
 
+test.each([
+  ["Call her.", 1],
+  ["", 0], // as a server writes what nobody has filled in
+])("a deletion asks about notes that its user hasn’t seen: %j", async (notes, questions) => {
+  const { server, store } = await office();
+  const { id } = server.organizer.save("contacts", { name: "Ada" });
+  await store.sync();
+  const [shown] = (await store.view("contacts")).items;
+  server.organizer.save("contacts", { id, notes });
+  await store.sync();
+  await store.save("contacts", shown!, { shown, remove: true });
+  await store.sync();
+  expect((await store.view("contacts")).conflicts).toHaveLength(questions);
+  expect(server.organizer.items("contacts")).toHaveLength(questions);
+});
+
 test("who goes on with what was deleted elsewhere is told that the server has none", async () => {
   const { server, store } = await office();
   const { id } = server.organizer.save("tasks", { title: "Call" });
@@ -324,6 +340,30 @@ test.each([
   const { conflicts, items } = await store.view("tasks");
   expect([items.length, conflicts.length]).toEqual([held, held]);
 });
+
+test.each([
+  ["before", true],
+  ["after", false],
+])(
+  "lost words that one computer has sent again are no edit of the other, which syncs %s the next one",
+  async (_, isThere) => {
+    const { server, computer, store } = await office();
+    const other = new OrganizerComputer(server, scratchFolder());
+    const returns = server.organizer.backup();
+    await store.save("contacts", { name: "Ada" });
+    for (const { store } of [computer, other]) await store.sync();
+    returns();
+    for (const { store } of [computer, other]) await store.sync();
+    await store.sendHeldWork();
+    await store.sync();
+    if (isThere) await other.store.sync();
+    const [ada] = server.organizer.items("contacts");
+    server.organizer.save("contacts", { id: ada!.id, name: "Ada Winter" });
+    await other.store.sync();
+    const { conflicts, items } = await other.store.view("contacts");
+    expect([conflicts, items]).toMatchObject([[], [{ name: "Ada Winter" }]]);
+  },
+);
 
 test("two computers that send the same lost words again ask nobody about them later", async () => {
   const { server, computer, store } = await office();
