@@ -15,8 +15,11 @@ export const notesNotice = "Footnotes and endnotes were left out.";
 export const commentsNotice = "Comments were left out.";
 
 /** Nobody may take them for agreed text. */
-export const changesNotice =
-  "Tracked changes are shown as if they were accepted, without the deleted words: open the original in a word processor to see them.";
+const changesIn = (program: string) =>
+  `Tracked changes are shown as if they were accepted, without the deleted words: open the original in a ${program} to see them.`;
+
+export const changesNotice = changesIn("word processor");
+export const webChangesNotice = changesIn("browser");
 
 export type ImportedDocument = {
   doc: DocNode; // nobody has checked it yet

@@ -87,12 +87,12 @@ test("a text longer than a run may be goes on in the next one", () => {
   ]);
 });
 
-test("web copies open again, each with its notice and without deleted text", async () => {
-  const deletion: Mark = {
-    type: "deletion",
-    attrs: { id: 1, author: "Ada", date: "2024-05-31T09:00:00Z" },
-  };
-  const list = documentOf(heading(2, text("9", { type: "bold" }, deletion), "a"), {
+test("web copies open again with changes as if they were accepted, and say so", async () => {
+  const change = { author: "Ada", date: "2024-05-31T09:00:00Z" };
+  const deletion: Mark = { type: "deletion", attrs: { id: 1, ...change } };
+  const insertion: Mark = { type: "insertion", attrs: { id: 2, ...change } };
+  const deleted = text("9", { type: "bold" }, deletion);
+  const list = documentOf(heading(2, deleted, text("a", insertion)), {
     type: "orderedList",
     content: [item(paragraph("b"))],
   });
@@ -102,7 +102,8 @@ test("web copies open again, each with its notice and without deleted text", asy
   ] as const) {
     const copy = readDocumentFormat(await writeDocumentFormat(list, format), format);
     expect(documentLines(copy.model)).toEqual(["## a", "b"]);
-    expect(copy.reason).toContain(notice);
+    expect(copy.reason).toMatch(notice);
+    expect(copy.reason).toMatch("Tracked changes are shown as if they were accepted");
   }
 });
 

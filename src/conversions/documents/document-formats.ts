@@ -12,7 +12,7 @@ import { writeRichDocument } from "../../documents/word/write-document";
 import { exportedHtml } from "../../print/page/create-print-document";
 import { decodeWebPage } from "../decode-web-page";
 import { readMhtml, writeMhtml } from "../mhtml";
-import { convertedCopy } from "./converted-copy";
+import { convertedCopy, type ImportedDocument } from "./converted-copy";
 import { flatPackage, readFlatPackage, writeFlatPackage } from "./flat-package/flat-package";
 import { readHtmlDocument } from "./html/read-html-document";
 import { readOdtDocument } from "./odt/read-odt-document";
@@ -66,8 +66,7 @@ export function readDocumentFormat(
 ): ModelReadResult<RichDocument> {
   const read = readers.get(extension);
   // A page is measured once it is unpacked.
-  if (bytes.length > largestFile && read !== readSingleFilePage)
-    throw new Error("Import a document up to 10 MiB.");
+  if (read !== readSingleFilePage) checkSize(bytes);
   if (!read) throw new Error("Unsupported document format.");
   return read(bytes, extension);
 }
@@ -84,6 +83,10 @@ export async function writeDocumentFormat(
   return bytes;
 }
 
+function checkSize(bytes: Uint8Array) {
+  if (bytes.length > largestFile) throw new Error("Import a document up to 10 MiB.");
+}
+
 function readRtf(bytes: Uint8Array): ModelReadResult<RichDocument> {
   return convertedCopy("RTF", readRtfDocument(bytes));
 }
@@ -93,7 +96,13 @@ function readOdt(bytes: Uint8Array): ModelReadResult<RichDocument> {
 }
 
 function readWebPage(bytes: Uint8Array, extension: string): ModelReadResult<RichDocument> {
-  return convertedCopy(extension.toUpperCase(), { doc: readHtmlDocument(decodeWebPage(bytes)) });
+  return convertedCopy(extension.toUpperCase(), webPage(bytes));
+}
+
+function webPage(bytes: Uint8Array): ImportedDocument {
+  const notices = new Set<string>();
+  const doc = readHtmlDocument(decodeWebPage(bytes), { notices });
+  return { doc, warning: [...notices].join(" ") };
 }
 
 function writeWebPage(model: RichDocument): Uint8Array {
@@ -101,10 +110,14 @@ function writeWebPage(model: RichDocument): Uint8Array {
 }
 
 function readSingleFilePage(bytes: Uint8Array): ModelReadResult<RichDocument> {
+  const page = readMhtml(bytes);
+  checkSize(page);
+  const { doc, warning } = webPage(page);
+  const notice =
+    "Converted single-file web document. Text, supported basic formatting and table grids are imported; attached pictures and other layout may be omitted. The original file is unchanged.";
   return {
-    ...readDocumentFormat(readMhtml(bytes), "html"),
-    reason:
-      "Converted single-file web document. Text, supported basic formatting and table grids are imported; attached pictures and other layout may be omitted. The original file is unchanged.",
+    ...convertedCopy("HTML", { doc }),
+    reason: warning ? `${notice} ${warning}` : notice,
   };
 }
 

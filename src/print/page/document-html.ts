@@ -56,7 +56,8 @@ type Page = {
   headings: number;
 };
 
-/** By it, a page that opens as a document again knows which text a tracked change deleted. */
+/** By them, a page that opens as a document again knows our tracked changes. */
+export const insertedColor = "color:#167047";
 export const deletedColor = "color:#a62b36";
 
 /** By it, it also knows our paragraphs, in which all white space counts. */
@@ -315,7 +316,7 @@ function markedHtml(html: string, mark: Mark, { display, look }: Page): string {
     case "link":
       return `<span class="link">${html}</span>`;
     case "insertion":
-      return display === "markup" ? `<ins style="color:#167047">${html}</ins>` : html;
+      return display === "markup" ? `<ins style="${insertedColor}">${html}</ins>` : html;
     case "deletion":
       return display === "markup" ? `<del style="${deletedStyle}">${html}</del>` : html;
     case "comment":

@@ -67,6 +67,7 @@ blockquote{border-left:3px solid #b5bfcd;margin:8pt 0;padding-left:12pt}
 pre{font:${codeSize}pt ${courier};white-space:pre-wrap;background:#f2f4f7;padding:8pt}
 .page-break{break-before:page;height:0}
 .link{color:#0756b5;text-decoration:underline}
+:is(ins,del) *{color:inherit!important}
 .sheet td,.sheet th{padding:4pt;line-height:1.25}
 .worksheet-print-page{break-after:page;break-inside:avoid}
 .worksheet-print-page:last-child{break-after:auto}

@@ -48,9 +48,9 @@ test.each([
     ["a", "b", "c"],
   ],
   [
-    "no text that a tracked change of our own deleted",
-    `<p><del style="color:#a62b36">9</del><del style="color:#a62b36;text-decoration:line-through">8</del>12 days, <del>€ 5</del>`,
-    ["12 days, [strike: € 5]"],
+    "no text that a tracked change of our own deleted, but the changes of others",
+    `<p><del style="color:#a62b36">9</del><del style="color:#a62b36;text-decoration:line-through">8</del>12 days, <del>€ 5</del><ins>€ 6</ins>`,
+    ["12 days, [strike: € 5][underline: € 6]"],
   ],
   ["no control characters", "<p>a\x04b\fc\x05</p>\f", ["ab c"]],
   [

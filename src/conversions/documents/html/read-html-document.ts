@@ -10,8 +10,9 @@ import type {
   TableNode,
 } from "../../../documents/model/rich-document";
 import { withoutTextControls } from "../../../documents/model/text-controls";
-import { deletedColor, ownParagraph } from "../../../print/page/document-html";
+import { deletedColor, insertedColor, ownParagraph } from "../../../print/page/document-html";
 import { htmlAttribute, parseHtml, type HtmlElement, type HtmlNode } from "../../parse-html";
+import { webChangesNotice } from "../converted-copy";
 import { htmlTableReader, type TablePlace } from "./read-table";
 import { TextFlow, type WhiteSpace } from "./text-flow";
 
@@ -61,6 +62,7 @@ const markOf = new Map<string, SimpleMarkType>([
   ["i", "italic"],
   ["em", "italic"],
   ["u", "underline"],
+  ["ins", "underline"],
   ["s", "strike"],
   ["strike", "strike"],
   ["del", "strike"],
@@ -68,10 +70,26 @@ const markOf = new Map<string, SimpleMarkType>([
   ["sub", "subscript"],
 ]);
 
-/** Tables are fitted to the width of a page's text, in twips (1/1440 inch). */
-export function readHtmlDocument(source: string, { availableTwips = 9_360 } = {}): DocNode {
+/** Of the tracked changes in our own pages. */
+const changeColors = new Map([
+  ["ins", insertedColor],
+  ["del", deletedColor],
+]);
+
+type Options = {
+  /** Of a page's text (1/1440 inch): tables are fitted to it. */
+  availableTwips?: number;
+  /** Takes in what isn't shown as it is, in sentences for the user. */
+  notices?: Set<string>;
+};
+
+export function readHtmlDocument(
+  source: string,
+  { availableTwips = 9_360, notices = new Set() }: Options = {},
+): DocNode {
   const page = parseHtml(source, { maxNodes: mostParsedNodes });
-  return { type: "doc", content: new PageReader().blocks(page, 0, { availableTwips, depth: 0 }) };
+  const reader = new PageReader(notices);
+  return { type: "doc", content: reader.blocks(page, 0, { availableTwips, depth: 0 }) };
 }
 
 /** What the elements around a node say of it. */
@@ -88,6 +106,11 @@ class PageReader {
   #nodes = 0;
   #text = 0;
   readonly #readTable = htmlTableReader();
+  readonly #notices: Set<string>;
+
+  constructor(notices: Set<string>) {
+    this.#notices = notices;
+  }
 
   /** What stands in the page or in a cell. */
   blocks(parent: HtmlElement, depth: number, place: TablePlace): BlockNode[] {
@@ -101,7 +124,10 @@ class PageReader {
   }
 
   #read(node: HtmlNode, depth: number, around: Around, flow: BlockFlow): void {
-    if (node.kind === "element" && (leftOut.has(node.name) || isHidden(node))) return;
+    if (node.kind === "element") {
+      if (isOwnChange(node)) this.#notices.add(webChangesNotice);
+      if (leftOut.has(node.name) || isHidden(node)) return;
+    }
     this.#count(depth, isFormatting(node) ? 0 : 1);
     if (node.kind === "comment") return;
     if (node.kind === "text") this.#addText(shownText(node.text), around, flow);
@@ -116,7 +142,7 @@ class PageReader {
   #readElement(element: HtmlElement, depth: number, around: Around, flow: BlockFlow): void {
     const { name } = element;
     const isBlock = blocks.has(name);
-    const type = markOf.get(name);
+    const type = isOwnChange(element) ? undefined : markOf.get(name);
     const isNew = type && !around.marks.some((mark) => mark.type === type);
     const inner: Around = {
       ...around,
@@ -233,17 +259,23 @@ function isFormatting(node: HtmlNode): boolean {
   return node.kind === "element" && node.children.length === 1 && !isTextBlock(node);
 }
 
-/**
- * Whether no browser shows it, or a tracked change of one of our own pages deleted it. What other
- * pages strike out, such as an old price, belongs to their text.
- */
+/** Whether no browser shows it, or a tracked change of one of our own pages deleted it. */
 function isHidden(element: HtmlElement): boolean {
   const style = htmlAttribute(element, "style") ?? "";
   return (
     htmlAttribute(element, "hidden") !== undefined ||
     /(?:^|;)\s*display\s*:\s*none\b/i.test(style) ||
-    (element.name === "del" && style.split(";")[0] === deletedColor)
+    (element.name === "del" && isOwnChange(element))
   );
+}
+
+/**
+ * Whether one of our own pages marks a tracked change with it. What other pages strike out or
+ * underline, such as an old price and the new one, keeps that look.
+ */
+function isOwnChange(element: HtmlElement): boolean {
+  const color = changeColors.get(element.name);
+  return color !== undefined && htmlAttribute(element, "style")?.split(";")[0] === color;
 }
 
 /** Some programs mark fields with control characters, which no browser shows. */
