@@ -64,7 +64,7 @@ export function createCommentEditor({ body, label, refused }: CommentEditorOptio
         spellcheck: "true",
       },
       transformPastedHTML: tablesAsLines,
-      transformPasted: (slice) => cleanPasted(slice, []),
+      transformPasted: (slice) => cleanPasted(slice),
       handleDOMEvents: {
         paste: (_, event) => isTooLarge(event) && refusePaste(event, refused),
         click: (_, event) => void (isInLink(event.target) && event.preventDefault()),

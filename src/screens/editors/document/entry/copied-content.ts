@@ -2,17 +2,24 @@
 // place for notes, citations and much of a paragraph's settings, so between our own
 // editors the content itself is pasted; the HTML only says that it is still the latest.
 
+import type { Editor } from "@tiptap/core";
 import { DOMParser, DOMSerializer, Fragment, Slice, type Schema } from "@tiptap/pm/model";
+import { hiddenMark } from "../tracking/hidden-text";
+import { withoutChanges } from "./plain-changes";
 import { prepareHtml } from "./prepare-html";
 
 let copied: { token: string; content: Fragment; text: string } | undefined;
 
-/** For the editor's property of this name. */
-export function clipboardSerializer(schema: Schema): DOMSerializer {
-  const serializer = DOMSerializer.fromSchema(schema);
+/**
+ * For the editor's property of this name. Changes that show as ordinary text are written as
+ * such: other programs would underline them and strike them out.
+ */
+export function clipboardSerializer(editor: Editor): DOMSerializer {
+  const serializer = DOMSerializer.fromSchema(editor.schema);
   return new (class extends DOMSerializer {
     serializeFragment(content: Fragment, options?: { document?: Document }) {
-      const html = serializer.serializeFragment(content, options) as DocumentFragment;
+      const shown = hiddenMark(editor.state.doc) ? withoutChanges(content) : content;
+      const html = serializer.serializeFragment(shown, options) as DocumentFragment;
       copied = { token: crypto.randomUUID(), content, text: textOf(html) };
       html.firstElementChild?.setAttribute("data-tamwick-copy", copied.token);
       return html;

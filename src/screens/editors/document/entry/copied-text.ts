@@ -2,10 +2,11 @@
 // line for each paragraph, and for each row of a table one with tabs between its cells.
 
 import type { Fragment, Node, Slice } from "@tiptap/pm/model";
+import { acceptedContent } from "./plain-changes";
 
 /** For the editor's property `clipboardTextSerializer`. */
 export function copiedText({ content }: Slice): string {
-  return linesOf(content).join("\n");
+  return linesOf(acceptedContent(content)).join("\n");
 }
 
 function linesOf(content: Fragment): string[] {

@@ -138,7 +138,7 @@ test.each([
   [
     "text that was tracked or commented elsewhere",
     `<p><ins>a</ins><del>b</del><span class="review-comment">c</span></p>`,
-    "<paragraph>abc",
+    "<paragraph>a[underline]b[strike]c",
   ],
   [
     "program text with its lines",
@@ -224,23 +224,24 @@ function copyAll({ view, state }: Editor): string {
   return view.serializeForClipboard(state.doc.slice(0, state.doc.content.size)).dom.innerHTML;
 }
 
-/** Without what belongs to the document that it comes from. */
-function withoutReview(model: RichDocument): RichDocument {
-  const json = JSON.stringify(model.doc, (name, value) =>
-    name === "marks"
-      ? value.filter(({ type }: { type: string }) => !/comment|insertion|deletion/.test(type))
-      : value,
+function withoutMarks(names: RegExp, { doc }: RichDocument): RichDocument["doc"] {
+  const json = JSON.stringify(doc, (name, value) =>
+    name === "marks" ? value.filter(({ type }: { type: string }) => !names.test(type)) : value,
   );
-  return { kind: "document", doc: JSON.parse(json) };
+  return JSON.parse(json);
 }
 
-test("a copy between documents is complete, but for changes and comments", async () => {
+test("a copy between documents is complete, but for comments", async () => {
   const html = copyAll(openEditor(original).editor);
   const opened = openEditor(blank);
   opened.editor.commands.selectAll();
   const after = await checkEdit(opened, () => paste(opened.editor, html));
-  const { doc } = withoutReview(original);
-  expectSame(after, { ...after, doc });
+  // Changes get new numbers.
+  const numberless = (doc: RichDocument["doc"]): RichDocument => ({
+    ...after,
+    doc: JSON.parse(JSON.stringify(doc).replace(/"id":\d+/g, '"id":1')),
+  });
+  expectSame(numberless(after.doc), numberless(withoutMarks(/comment/, original)));
 });
 
 test("a copy that another program has changed comes as it is now", () => {
@@ -299,7 +300,7 @@ test("places without formatting get a line for each paragraph, and the cells of 
 
 test("another window gets all the rest through HTML", async () => {
   const isLost = /footnote|tableOfContents|bibliography|keepNext/;
-  const { doc } = withoutReview(original);
+  const doc = withoutMarks(/comment|insertion|deletion/, original);
   const model = documentOf(...doc.content!.filter((block) => !isLost.test(JSON.stringify(block))));
   const html = copyAll(openEditor(model).editor).replace("data-tamwick-copy", "data-elsewhere");
   const opened = openEditor(blank);

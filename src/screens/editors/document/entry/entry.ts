@@ -3,7 +3,6 @@
 import { Extension } from "@tiptap/core";
 import { Slice } from "@tiptap/pm/model";
 import { Plugin, type EditorState } from "@tiptap/pm/state";
-import { documentSummary } from "../model/document-summary";
 import { reviewOf } from "../model/review";
 import { cleanPasted } from "./clean-pasted";
 import { clipboardParser, clipboardSerializer, keepCopied } from "./copied-content";
@@ -18,19 +17,19 @@ import { pastedText } from "./pasted-text";
 export const Entry = Extension.create({
   name: "entry",
   addProseMirrorPlugins() {
-    const { schema } = this.editor;
+    const { editor } = this;
     const plugin = new Plugin({
       appendTransaction: keepHiddenContent,
       props: {
         transformCopied: shownContent,
-        clipboardSerializer: clipboardSerializer(schema),
+        clipboardSerializer: clipboardSerializer(editor),
         clipboardTextSerializer: copiedText,
-        clipboardParser: clipboardParser(schema),
+        clipboardParser: clipboardParser(editor.schema),
         clipboardTextParser: pastedText,
         handleDOMEvents: { dragstart: keepCopied },
         transformPastedHTML: withStylesInPlace,
         transformPasted: (slice, { state, dragging }) =>
-          cleanPasted((dragging && wordsOf(slice)) || slice, documentSummary(state.doc).citations),
+          cleanPasted((dragging && wordsOf(slice)) || slice, state.doc),
         handlePaste({ state, dispatch }, _, slice) {
           const tr = takesWholeParagraphs(state, slice)
             ? state.tr.replaceSelection(new Slice(slice.content, 0, 0))

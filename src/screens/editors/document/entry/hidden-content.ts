@@ -1,30 +1,20 @@
 // Text that the review display hides stays where it is when the text around it is copied,
 // cut or dragged away: nobody sees it go, and nobody expects it where the rest arrives.
 
-import { Fragment, Slice, type Node } from "@tiptap/pm/model";
+import { Slice, type Node } from "@tiptap/pm/model";
 import { TextSelection, type EditorState, type Transaction } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
-import { revisionTypes } from "../../../../documents/review/tracked-changes";
 import { untracked } from "../model/review";
 import { hiddenMark, isHidden } from "../tracking/hidden-text";
+import { mapNodes, withoutChanges } from "./plain-changes";
 
-/**
- * For the editor's property `transformCopied`. Changes that show as ordinary text are copied as
- * such: other programs would underline them and strike them out.
- */
+/** For the editor's property `transformCopied`. The original text is one without changes. */
 export function shownContent(slice: Slice, { state }: EditorView): Slice {
   const mark = hiddenMark(state.doc);
   if (!mark) return slice;
-  const shown = ({ content }: { content: Fragment }): Fragment =>
-    Fragment.from(
-      content.content
-        .filter((node) => !isHidden(node, mark))
-        .map((node) => {
-          const plain = node.mark(node.marks.filter(({ type }) => !revisionTypes.has(type.name)));
-          return node.isLeaf ? plain : plain.copy(shown(node));
-        }),
-    );
-  return new Slice(shown(slice), slice.openStart, slice.openEnd);
+  const content = mapNodes(slice.content, (node) => (isHidden(node, mark) ? undefined : node));
+  const shown = mark === "insertion" ? withoutChanges(content) : content;
+  return new Slice(shown, slice.openStart, slice.openEnd);
 }
 
 /** For a plugin's `appendTransaction`: brings back what an edit has taken along. */

@@ -15,6 +15,8 @@ export function prepareHtml(root: HTMLElement): void {
   alignParagraphs(root);
   keepLines(root);
   styleText(root, {}, { page: pageGround(root), isDark: false });
+  // The editor reads deleted text as struck out, so that both look as in a browser.
+  for (const added of root.querySelectorAll("ins")) added.style.textDecoration ||= "underline";
 }
 
 /** What text stands on where it comes from. Documents have no ground but white. */

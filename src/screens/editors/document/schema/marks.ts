@@ -13,16 +13,6 @@ export const Code = ToolkitCode.extend({ excludes: "code" });
 export const Strike = ToolkitStrike.extend({
   // Ctrl+Shift+S is "Save as" here.
   addKeyboardShortcuts: () => ({}),
-  // Text that another program shows as deleted arrives plain.
-  parseHTML: () => [
-    { tag: "s" },
-    { tag: "strike" },
-    {
-      style: "text-decoration",
-      consuming: false,
-      getAttrs: (value: string) => value.includes("line-through") && null,
-    },
-  ],
 });
 
 /** Text of a link that a document may not hold is read as plain text. */

@@ -105,7 +105,7 @@ function changeAttributes(
 }
 
 /** Those of all comments and changes. */
-function reviewIds(doc: Node): Set<number> {
+export function reviewIds(doc: Node): Set<number> {
   const ids = new Set(reviewOf(doc).comments.map(({ id }) => id));
   for (const { node } of documentSummary(doc).places)
     for (const { type, attrs } of node.marks)
