@@ -37,7 +37,7 @@ export function exportGrid(
     after,
   }: { sheets?: readonly WorksheetModel[]; after?: WorksheetEngine | undefined } = {},
 ): GridWorkbook {
-  const engine = createWorksheetEngine(model, sheets[0]!.name, after && { after });
+  const engine = createWorksheetEngine(model, sheets[0]!.name, { after });
   return {
     sheets: sheets.map((sheet) => exportSheet(sheet, format, engine.forSheet(sheet.name))),
     date1904: model.date1904 === true,

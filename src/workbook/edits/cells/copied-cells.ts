@@ -97,8 +97,6 @@ function readCell(cell: unknown): CopiedCell {
   const isValue = ["string", "boolean"].includes(typeof value) || Number.isFinite(value);
   if (!isValue || !cellTypes.includes(type) || (type === "error" && !isWorksheetError(value)))
     throw new Error("Invalid cell value.");
-  return {
-    ...{ value, type, format: numberFormatOf(validateNumberFormat(format)) },
-    ...(isResult && { isResult: true }),
-  };
+  const validFormat = numberFormatOf(validateNumberFormat(format));
+  return { value, type, format: validFormat, ...(isResult && { isResult: true }) };
 }
