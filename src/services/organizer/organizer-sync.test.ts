@@ -342,28 +342,25 @@ test.each([
 });
 
 test.each([
-  ["before", true],
-  ["after", false],
-])(
-  "lost words that one computer has sent again are no edit of the other, which syncs %s the next one",
-  async (_, isThere) => {
-    const { server, computer, store } = await office();
-    const other = new OrganizerComputer(server, scratchFolder());
-    const returns = server.organizer.backup();
-    await store.save("contacts", { name: "Ada" });
-    for (const { store } of [computer, other]) await store.sync();
-    returns();
-    for (const { store } of [computer, other]) await store.sync();
-    await store.sendHeldWork();
-    await store.sync();
-    if (isThere) await other.store.sync();
-    const [ada] = server.organizer.items("contacts");
-    server.organizer.save("contacts", { id: ada!.id, name: "Ada Winter" });
-    await other.store.sync();
-    const { conflicts, items } = await other.store.view("contacts");
-    expect([conflicts, items]).toMatchObject([[], [{ name: "Ada Winter" }]]);
-  },
-);
+  ["and knows it, has no edit of his own", true, []],
+  ["and has gone on, reads that it was changed", false, [{ cause: "changed" }]],
+])("who syncs when another computer has sent lost words %s", async (_, isKnown, conflicts) => {
+  const { server, computer, store } = await office();
+  const other = new OrganizerComputer(server, scratchFolder());
+  const { id } = server.organizer.save("contacts", { name: "Ada" });
+  await store.sync();
+  const returns = server.organizer.backup();
+  await store.save("contacts", { id, phone: "1" });
+  for (const { store } of [computer, other]) await store.sync();
+  returns();
+  for (const { store } of [computer, other]) await store.sync();
+  await store.sendHeldWork();
+  await store.sync();
+  if (isKnown) await other.store.sync();
+  server.organizer.save("contacts", { id, phone: "2" });
+  await other.store.sync();
+  expect(await other.store.view("contacts")).toMatchObject({ conflicts, pending: 0 });
+});
 
 test("two computers that send the same lost words again ask nobody about them later", async () => {
   const { server, computer, store } = await office();

@@ -11,6 +11,7 @@ import type {
   OrganizerSync as SyncOutcome,
 } from "../../core/model/organizer";
 import { readableRows } from "../../core/model/server-rows";
+import { asSentence } from "../../core/model/text/as-sentence";
 import { syncRoute } from "../../workspace/connection/network-route";
 import { outboxRequest } from "../mail/mail-drafts";
 import type { LibraryRefusal } from "../transport/media-json";
@@ -116,7 +117,9 @@ export class OrganizerSync {
         "synced" in outcome && account.cache[kind].every((item) => item.id !== id);
       const deleted = new Set(taken.filter(isDeleted).map(({ operation }) => operation.id));
       await account.local.mutate((local) => leaveOut(local, deleted));
-      if (refused.length > 0) throw new Error(refused.join("\n"));
+      const [first, ...others] = refused;
+      const more = others.length > 0 ? ` Your server refused ${others.length} more, too.` : "";
+      if (first !== undefined) throw new Error(asSentence(first) + more);
       return outcome;
     } catch (error) {
       account.status = (error as Error).message;
@@ -238,9 +241,9 @@ export class OrganizerSync {
   async #takeOver(lists: ServerLists, answered: readonly AnsweredSave[], account: Account) {
     const hasReturned = await this.#hasReturned(lists, answered, account);
     const areAllHere = lists.size === organizerKinds.length;
-    await account.mutate((cache) => {
+    const sent = await account.mutate((cache) => {
       if (hasReturned) holdLostItems(cache, lists);
-      compareConflicts(cache, lists);
+      const sent = compareConflicts(cache, lists);
       for (const [kind, { items, connected }] of lists) {
         const there = new Set(items.map(({ id }) => id));
         const own = new Map(
@@ -258,7 +261,13 @@ export class OrganizerSync {
       }
       if (areAllHere) cache.updated = Date.now();
       cache.hasReturned = hasReturned && !areAllHere;
+      return sent;
     });
+    // That may have been this computer, and only the answer was lost. It comes again, and tells.
+    const answers: AnsweredChange[] = [];
+    for (const { error, cause, ...change } of sent) answers.push(await this.#send(change, account));
+    const taken = answers.filter(({ item }) => item);
+    if (taken.length > 0) await account.mutate((cache) => settleChanges(cache, taken));
   }
 
   /**

@@ -12,7 +12,6 @@ import {
   type OrganizerCache,
   type RefusedOperation,
 } from "./organizer-cache";
-import { sendHeldChanges } from "./unsent-work";
 import { wordingOf } from "./wording";
 
 type ServerLists = ReadonlyMap<OrganizerKind, { items: readonly OrganizerItem[] }>;
@@ -149,9 +148,12 @@ function heldItem(
   };
 }
 
-/** Whoever decides has to know what the server has of the item by now. */
-export function compareConflicts(cache: CacheEdit, lists: ServerLists): void {
-  if (cache.conflicts.length === 0) return;
+/**
+ * Whoever decides has to know what the server has of the item by now. Gives what was held back
+ * until somebody else has sent it.
+ */
+export function compareConflicts(cache: CacheEdit, lists: ServerLists): RefusedOperation[] {
+  if (cache.conflicts.length === 0) return [];
   const server = new Map(
     [...lists].map(([kind, { items }]) => [kind, new Map(items.map((item) => [item.id, item]))]),
   );
@@ -163,11 +165,9 @@ export function compareConflicts(cache: CacheEdit, lists: ServerLists): void {
     if (isAsMeant(conflict, there)) decided.add(conflict);
     return withVersionOf(there, conflict);
   });
-  if (decided.size === 0 && sameValue(compared, cache.conflicts)) return;
-  cache.conflicts = compared.filter((_, at) => !decided.has(cache.conflicts[at]!));
-  // The answer to such a change may have been lost. It comes again, and tells that it was taken.
-  const held = [...decided].filter(({ cause }) => cause === "held");
-  sendHeldChanges(cache, held);
+  if (decided.size > 0 || !sameValue(compared, cache.conflicts))
+    cache.conflicts = compared.filter((_, at) => !decided.has(cache.conflicts[at]!));
+  return [...decided].filter(({ cause }) => cause === "held");
 }
 
 function isAsMeant({ action, kind, value }: RefusedOperation, there: OrganizerItem | undefined) {
@@ -179,9 +179,12 @@ function withVersionOf(
   there: OrganizerItem | undefined,
   conflict: RefusedOperation,
 ): RefusedOperation {
-  const { action, value } = conflict;
+  const { action, baseUpdatedAt, cause, value } = conflict;
   if (action === "delete" || there?.updated_at === value.updated_at) return conflict;
   const current = { ...conflict, value: { ...value, updated_at: there?.updated_at } };
+  // What was held back would be refused by now.
+  const isEdited = there && !(timeOf(there) <= Date.parse(baseUpdatedAt ?? ""));
+  if (cause === "held" && isEdited) return { ...current, cause: "changed", error: edited };
   if (there) return current;
   const { unanswered, ...item } = current;
   return { ...item, operationId: crypto.randomUUID(), baseUpdatedAt: null }; // a new one from now on
