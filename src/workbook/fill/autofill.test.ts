@@ -50,6 +50,14 @@ test.each<[AutoFillType, (CellValue | WorksheetCell | null)[], unknown[]]>([
   ["default", ["42", { value: "42", type: "number" }], ["42", 43]], // a text is no number
   ["default", ["#1\n2"], ["#1\n3"]],
   ["default", ["a\nb1"], ["a\nb1"]],
+  ["default", ["12/31/2026"], ["1/1/2027", "1/2/2027"]], // typed, so it is text
+  ["default", ["12/1/2026", "12/8/2026", "12/15/2026"], ["12/22/2026"]],
+  ["default", ["28.02.2027"], ["01.03.2027"]],
+  ["default", ["1.1.2027"], ["2.1.2027"]],
+  ["months", ["2026-12-31"], ["2027-01-31", "2027-02-28"]],
+  ["weekdays", ["12/18/26"], ["12/21/26"]],
+  ["copy", ["1/31/2027"], ["1/31/2027"]],
+  ["default", ["1/31/2027", "Item 1"], ["1/31/2028", "Item 2"]],
   ["default", [true, "=B1*2", "=$B$1"], [true, "=B4*2", "=$B$1"]],
   ["default", ["Nov", "Dec"], ["Jan", "Feb"]],
   ["default", ["MAY"], ["JUNE"]],

@@ -1,11 +1,7 @@
 // What people typed as amounts, times and dates are texts in their cells. Rows are sorted by what
 // these mean: 9.1.2027 comes after 10.12.2026, and $12.00 after $9.00.
 
-import {
-  possibleNumbers,
-  type WrittenValue,
-  writtenValue,
-} from "../../../functions/text/written-values";
+import { possibleNumbers, writtenValue } from "../../../functions/text/written-values";
 
 /** Nothing unless each of them is a number or such a text. */
 export function typedNumbers(
@@ -14,19 +10,27 @@ export function typedNumbers(
 ): number[] | undefined {
   const texts = typed.map((value) => (typeof value === "string" ? writtenValue(value) : value));
   if (!texts.every((value) => value !== undefined)) return undefined;
-  const orders = texts.map((value, at) => beginsWithDay(String(typed[at]), value));
-  const isDayFirst = orders.find((order) => order !== undefined) ?? isDayFirstHere();
+  const isDayFirst = beginWithDay(typed);
   return texts.map((value) =>
     typeof value === "number" ? value : possibleNumbers(value, date1904)[isDayFirst ? 0 : 1],
   );
 }
 
-/** What a date such as 25/12/2026 tells of all the others beside it. */
-function beginsWithDay(text: string, value: WrittenValue | number): boolean | undefined {
-  if (typeof value === "number") return undefined;
-  const hasOneReading = value.kind === "unclear date" && value.dayFirst === value.monthFirst;
+/** Whether dates such as 1/12/2026 begin with the day. Those beside them may tell. */
+export function beginWithDay(typed: readonly (string | number)[]): boolean {
+  const orders = typed.map((value) =>
+    typeof value === "string" ? beginsWithDay(value) : undefined,
+  );
+  return orders.find((order) => order !== undefined) ?? isDayFirstHere();
+}
+
+/** Known of a date such as 25/12/2026, and of all with points. */
+function beginsWithDay(text: string): boolean | undefined {
+  if (/^\d{1,2}\./.test(text)) return true;
+  const value = writtenValue(text);
+  const hasOneReading = value?.kind === "unclear date" && value.dayFirst === value.monthFirst;
   const date = hasOneReading ? value.dayFirst : value;
-  if (date.kind !== "date") return undefined;
+  if (date?.kind !== "date") return undefined;
   const { day, month } = date;
   const first = Number.parseInt(text, 10);
   return day !== month && (first === day || first === month) ? first === day : undefined;
