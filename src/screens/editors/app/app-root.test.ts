@@ -320,6 +320,12 @@ test("where a file closes, the home panel shows and the keyboard is on the next 
   await textArea().waitFor();
   await page.keyboard.type("x");
   await button("Close Notes.txt").press("Enter");
+  await inPage((tamwick) =>
+    tamwick.answer({ save: () => new Promise((cancel) => setTimeout(cancel, 300, null)) }),
+  );
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Save file", disabled: true }).waitFor();
+  await expect.poll(focusedName).toBe("Save file"); // once more
   await button("No, don’t save").press("Enter");
   await expect.poll(focusedName).toBe("Untitled.xlsx");
   await page.getByText("Your workspace").waitFor();

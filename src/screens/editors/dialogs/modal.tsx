@@ -8,6 +8,7 @@ import { X } from "lucide-react";
 import {
   createContext,
   useContext,
+  useEffect,
   useLayoutEffect,
   useRef,
   useState,
@@ -102,6 +103,12 @@ export function Modal(props: ModalProps) {
     };
   }, [goBack]);
 
+  const holder = useRef<HTMLElement>(null); // had the keyboard last
+  useEffect(() => {
+    // A button that waits for its work loses the keyboard, and gets it back once it can be pressed.
+    if (document.activeElement === document.body) holder.current?.focus();
+  });
+
   return createPortal(
     <div className="modal-backdrop" ref={backdrop}>
       <section
@@ -112,6 +119,9 @@ export function Modal(props: ModalProps) {
         aria-busy={isBusy}
         tabIndex={-1}
         ref={dialog}
+        onFocus={({ currentTarget, target }) => {
+          if (currentTarget.contains(target)) holder.current = target;
+        }}
         onInput={({ currentTarget, target }) => {
           if (!currentTarget.contains(target as Node)) return; // in a dialog that lies above
           entered.current.add(target as HTMLElement);

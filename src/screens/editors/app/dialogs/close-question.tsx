@@ -14,9 +14,7 @@ export function CloseQuestion({ id, problem }: CloseQuestionProps) {
   const app = useApp();
   const [isBusy, setBusy] = useState(false);
 
-  /** The buttons keep the keyboard meanwhile: whoever saves no file after all answers again. */
   function answer(work: () => Promise<unknown>) {
-    if (isBusy) return;
     setBusy(true);
     void work().finally(() => setBusy(false));
   }
@@ -30,10 +28,18 @@ export function CloseQuestion({ id, problem }: CloseQuestionProps) {
         </p>
       )}
       <div className="dialog-actions">
-        <button type="button" onClick={() => answer(() => app.close(id, "discard"))}>
+        <button
+          type="button"
+          disabled={isBusy}
+          onClick={() => answer(() => app.close(id, "discard"))}
+        >
           No, don’t save
         </button>
-        <button type="button" onClick={() => answer(() => app.close(id, "keepDraft"))}>
+        <button
+          type="button"
+          disabled={isBusy}
+          onClick={() => answer(() => app.close(id, "keepDraft"))}
+        >
           Keep recovery draft
         </button>
         <button type="button" onClick={() => app.cancelClose()}>
@@ -43,6 +49,7 @@ export function CloseQuestion({ id, problem }: CloseQuestionProps) {
           type="button"
           className="primary"
           autoFocus
+          disabled={isBusy}
           onClick={() => answer(() => app.saveAndClose(id))}
         >
           Save file
