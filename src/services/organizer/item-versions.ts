@@ -61,7 +61,7 @@ export function merged(one: OrganizerCache, other: OrganizerCache): OrganizerCac
       if (!given.row || !areApart(kept, given)) continue;
       // The same on each computer that merges the two.
       const version = sha256(`${name} ${given.versions.at(-1)} ${JSON.stringify(given.row)}`);
-      const copy = `${originOf(id)}.${version}`;
+      const copy = `${originOf(id)}.${version.slice(0, 32)}`; // servers take ids of 80 letters
       if (!versions.has(`${kind} ${copy}`)) rows.set(copy, { ...given.row, id: copy });
     }
     const isSame = rows.size === own.size && [...rows].every(([id, row]) => own.get(id) === row);

@@ -131,6 +131,24 @@ test("a letter that two computers send goes once, and in each wording", async ()
   expect(server.mail.sent.map(({ body }) => body).sort()).toEqual(["Dear Ada", "Dear Ben"]);
 });
 
+test("one of two versions of a letter can be sent, also when it has left the folder meanwhile", async () => {
+  const { server, home, work, meet } = await office();
+  const { id } = await home.store.draft({ to: "ada@example.com", body: "Dear" });
+  await meet();
+  await home.store.draft({ id, to: "ada@example.com", body: "Dear Ada" });
+  await work.store.draft({ id, to: "ada@example.com", body: "Dear all" });
+  await meet();
+  for (const { organizer } of [home, work]) organizer.pair();
+  const { drafts } = await work.store.mailView();
+  const beside = drafts.find((draft) => draft.id !== id)!;
+  const { attachments: _, ...letter } = beside;
+  await home.store.draft(letter, { queue: true });
+  await meet();
+  await work.store.draft({ ...letter, shown: beside, body: "Dear both" }, { queue: true });
+  await work.store.sync();
+  expect(server.mail.sent.map(({ body }) => body)).toEqual([beside.body, "Dear both"]);
+});
+
 test("what another computer changes under an open form stays beside what is saved there", async () => {
   const { home, work, meet } = await office();
   await home.store.save("contacts", { id: "ada", name: "Ada", phone: "1" });
