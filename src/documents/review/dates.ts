@@ -9,3 +9,11 @@ const dateForm =
 export function validDate(value: unknown): value is string {
   return typeof value === "string" && dateForm.test(value);
 }
+
+/**
+ * The date that a file gives. Some programs write none, a day that never was, or a time without
+ * its zone.
+ */
+export function readDate(given: string): string {
+  return [given, `${given}Z`].find(validDate) ?? "1970-01-01T00:00:00Z";
+}

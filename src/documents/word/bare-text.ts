@@ -10,7 +10,7 @@ import {
   type XmlElement,
 } from "../../core/office/xml/xml-tree";
 import type { TextNode, TrackedChangeMark } from "../model/rich-document";
-import { validDate } from "../review/dates";
+import { readDate } from "../review/dates";
 import { isAuthor } from "../review/review-text";
 import { shownText } from "./import/word-values";
 import { compatibility } from "./namespaces";
@@ -38,11 +38,11 @@ export function bareText(root: XmlElement): TextNode[][] {
   function innerChange(part: XmlElement, outer: TrackedChangeMark | undefined) {
     const found = outer?.type === "deletion" ? undefined : changeOf(part);
     if (!found) return outer;
-    const [author, date] = ["author", "date"].map((name) => attribute(found, NS.word, name));
+    const author = attribute(found, NS.word, "author");
     const attrs = {
       id: (changes += 1),
       author: isAuthor(author) ? author : "User",
-      date: validDate(date) ? date : "1970-01-01T00:00:00Z",
+      date: readDate(attribute(found, NS.word, "date")),
     };
     return { type: deletions.has(found.local) ? "deletion" : "insertion", attrs } as const;
   }

@@ -112,24 +112,24 @@ test("a file that the model can't hold opens as text, and says why", async () =>
 });
 
 const by = 'w:author="Ada" w:date="2026-12-01T09:00:00Z"';
-const comments = (date: string) =>
-  `<w:comments xmlns:w="${NS.word}"><w:comment w:id="0" w:author="Ada" w:date="${date}"><w:p><w:r><w:t>Sure?</w:t></w:r></w:p></w:comment></w:comments>`;
+const comments = (author: string) =>
+  `<w:comments xmlns:w="${NS.word}"><w:comment w:id="0" w:author="${author}"><w:p><w:r><w:t>Sure?</w:t></w:r></w:p></w:comment></w:comments>`;
 
 test.each([
   [
     "a changed contract with comments",
     `<w:p><w:pPr><w:rPr><w:ins ${by}/></w:rPr></w:pPr><w:ins ${by}><w:r><w:t>44</w:t></w:r></w:ins></w:p>`,
-    "2026-12-01T09:00:00Z",
+    "Ada",
     "This Word file stays read-only to preserve complex tracked revisions. Added and deleted words are marked, and not accepted yet. Its comments and changes to formatting and paragraph breaks aren’t shown here: open it in Word or another word processor to see them.",
   ],
   [
-    "a comment without a proper date",
+    "a comment without a proper author",
     `<w:p><w:commentRangeStart w:id="0"/><w:r><w:t>44</w:t></w:r><w:commentRangeEnd w:id="0"/><w:r><w:commentReference w:id="0"/></w:r></w:p>`,
-    "yesterday",
+    " ",
     "This Word file stays read-only, because the editor can’t hold all of it. Invalid document comment. Its comments aren’t shown here: open it in Word or another word processor to see them.",
   ],
-])("%s says what its text doesn't show", async (_, body, date, expected) => {
-  const files = wordFiles(body, { "word/comments.xml": comments(date) });
+])("%s says what its text doesn't show", async (_, body, author, expected) => {
+  const files = wordFiles(body, { "word/comments.xml": comments(author) });
   expect((await openFile("a.docx", writeOfficeArchive(files))).reason).toBe(expected);
 });
 

@@ -48,11 +48,11 @@ describe("a link", () => {
 });
 
 describe("a tracked change", () => {
-  test("lacking fields have defaults, and the model has a review", () => {
+  test("what it lacks has defaults, and the model has a review", () => {
     const { blocks, issues, review } = readWord(
       p(
-        `<w:ins w:id="0">${r("a")}</w:ins>` +
-          `<w:del w:id="1" w:author="Ada" w:date="2024-05-31T09:00:00Z">${run("<w:delText>b</w:delText>")}</w:del>`,
+        `<w:ins w:id="0" w:date="0-00-00T00:00:00Z">${r("a")}</w:ins>` +
+          `<w:del w:id="1" w:author="Ada" w:date="2024-05-31T09:00:00">${run("<w:delText>b</w:delText>")}</w:del>`,
       ),
     );
     expect(issues).toEqual([]);

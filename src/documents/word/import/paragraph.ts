@@ -21,6 +21,7 @@ import type {
   ParagraphNode,
   TrackedChangeMark,
 } from "../../model/rich-document";
+import { readDate } from "../../review/dates";
 import type { ParagraphProperties } from "./formatting/paragraph-properties";
 import { runMarks } from "./formatting/run-marks";
 import type { RunProperties } from "./formatting/run-properties";
@@ -130,7 +131,7 @@ function readChange(
     attrs: {
       id: reading.changeId(given("id")),
       author: given("author") || "User",
-      date: given("date") || "1970-01-01T00:00:00Z",
+      date: readDate(given("date")),
     },
   };
   for (const part of elements(element))

@@ -13,6 +13,7 @@ import {
 } from "../../../../core/office/xml/xml-tree";
 import type { CommentBody, DocumentComment } from "../../../model/review-state";
 import { commentBodyText, commentParagraphs } from "../../../review/comment-body";
+import { readDate } from "../../../review/dates";
 import { largestReviewId } from "../../../review/review-ids";
 import { w14, w15, w16cex, w16cid } from "../../namespaces";
 import { wordCommentNumbering, type WordNumbering } from "../lists/numbering";
@@ -127,7 +128,7 @@ function buildComment(
     id,
     text,
     author: attribute(element, NS.word, "author") || "User",
-    date: attribute(element, NS.word, "date") || "1970-01-01T00:00:00Z",
+    date: readDate(attribute(element, NS.word, "date")),
     resolved: isResolved(extended, issues),
     ...(initials === undefined ? {} : { initials }),
     ...(durableId ? { durableId } : {}),
