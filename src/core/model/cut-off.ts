@@ -1,3 +1,6 @@
+/** Often people remove a few of their latest things on another device, while this one is off. */
+export const mostRemoved = 4;
+
 /**
  * Whether all that is newer than some moment is gone, while what is older is there. People seldom
  * delete like that, and a server that comes back from a backup always looks so. Times are in ms.

@@ -3,6 +3,7 @@
 // up nothing else. It comes back to the user with the server's words, and the run goes on.
 
 import { fail } from "../../core/model/fail";
+import { mostRemoved } from "../../core/model/cut-off";
 import { isRecord } from "../../core/model/is-record";
 import type { OutboxEntry } from "../../core/model/mail";
 import type {
@@ -44,8 +45,6 @@ const mostItems = 10_000; // of each kind
 const mostConnectedTasks = 30_000;
 const longestUnsettled = 1_000; // ms
 const longestMemory = 24 * 60 * 60_000; // ms for which every server surely knows a change
-/** Often people delete a few of their latest items on another device, while this one is off. */
-const mostDeleted = 4;
 
 /** What the server has of one kind, and for the calendar also what connected accounts have. */
 type ServerList = { items: OrganizerItem[]; connected: OrganizerItem[] | undefined };
@@ -289,7 +288,7 @@ export class OrganizerSync {
       // What is older than a save that it knows was deleted.
       if (isKnown) suspects = suspects.filter(({ updated_at }) => updated_at! > updatedAt);
     }
-    return suspects.length > mostDeleted;
+    return suspects.length > mostRemoved;
   }
 
   /**

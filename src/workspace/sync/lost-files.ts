@@ -3,16 +3,13 @@
 // server's list has no times, but this computer knows when each file came or went. So those that
 // are newer than all others are held until their user has decided.
 
-import { isCutOff } from "../../core/model/cut-off";
+import { isCutOff, mostRemoved } from "../../core/model/cut-off";
 import { isLibraryFolder } from "../../core/model/workspace-path";
 import type { SyncMemory } from "./sync-memory";
 import type { FileBase } from "./sync-state";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
 type KnownFile = [path: string, base: FileBase];
-
-/** Often people remove a few of their latest files on another computer, in one go. */
-const mostRemoved = 5;
 
 /** `folders` are those of the server, where it knows any. */
 export function holdLostFiles(
