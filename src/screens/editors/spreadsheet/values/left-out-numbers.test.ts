@@ -36,8 +36,9 @@ test.each([
   ["F2", '=COUNTIF(A2:A5,"Ann")', ""],
   ["F8", '=COUNTIF(B2:B4,">5")', "B5"],
   ["C4", "=SUM(B$2:B4)", ""], // C3 is the running total before it
+  ["E3", "=SUM(B2:B3)", ""], // E5 adds up the next group
 ])("beside a list, %s %s leaves out %j", (address, formula, leftOut) => {
-  const cells = { ...list, C3: "=SUM(B$2:B3)", [address]: formula };
+  const cells = { ...list, C3: "=SUM(B$2:B3)", E5: "=SUM(B4:B5)", [address]: formula };
   const values = new SheetValues(smallWorkbook({ Sheet1: cells }), 0, { editable: true });
   const remark = leftOut && `This formula leaves out ${leftOut}, right beside its range.`;
   expect(values.leftOut(address)).toBe(remark);

@@ -138,7 +138,10 @@ function areasHere(place: FormulaPlace, address: string, formula: string): Refer
   return areasRead({ ...place, address }, formula).filter((area) => isHere(place, area));
 }
 
-/** Where another formula of the column takes them without the range, they are no part of it. */
+/**
+ * Where another formula of the column takes them without the range, they are no part of it. Nor
+ * are they where the totals beside the list are those of its parts, such as quarters.
+ */
 function isUsedElsewhere(
   place: FormulaPlace,
   range: ReferenceLocation,
@@ -147,15 +150,18 @@ function isUsedElsewhere(
   if (rows.length === 0) return false;
   const { cells } = place.sheet;
   const { col } = range.start;
+  const { col: totals } = parseCellRef(place.address)!;
   const numbers = { start: { row: rows[0]!, col }, end: { row: rows.at(-1)!, col } };
   return entryNames(cells).some((address) => {
     const { formula } = cells[address]!;
-    if (!formula || address === place.address || parseCellRef(address)!.col !== col) return false;
+    const column = parseCellRef(address)!.col;
+    if (!formula || address === place.address || ![col, totals].includes(column)) return false;
     const read = areasHere(place, address, formula);
-    return (
-      read.some((area) => rangesOverlap(area, numbers)) &&
-      !read.some((area) => rangesOverlap(area, range))
-    );
+    const takes = (area: ReferenceLocation) =>
+      column === col
+        ? rangesOverlap(area, numbers)
+        : isColumn(area) && area.start.col === range.start.col;
+    return read.some(takes) && !read.some((area) => rangesOverlap(area, range));
   });
 }
 
