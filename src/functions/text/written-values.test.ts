@@ -15,6 +15,9 @@ test.each([
   ["2024-01-31", 45322],
   ["31.1.2024", 45322],
   ["1/31/2024", 45322],
+  ["1/31/24", 45322],
+  ["31.01.24", 45322],
+  ["1/31/87", 31808],
   ["1/1/2024", 45292], // the same day in every country
   ["Jan 31, 2024", 45322],
   ["31 January 2024", 45322],
@@ -22,13 +25,24 @@ test.each([
   expect(writtenNumber(writtenValue(text)!, false)).toBe(number);
 });
 
-test.each(["5/6/2024", "1/31/24"])("the day of %s is unclear", (text) => {
+test.each(["5/6/2024", "5/6/24"])("the day of %s is unclear", (text) => {
   expect(writtenValue(text)).toMatchObject({ kind: "unclear date" });
 });
 
 test.each([
   ...["007", "+49 171 123456", "0171 1234567", "(555) 123-4567", "555-1234", "5551234567"],
-  ...["4006381333931", "1.250", "1.", "1.2.3", "12-34", "30/2/2024", "31.2.2024", "Room 5", "A1"],
+  ...[
+    "4006381333931",
+    "1.250",
+    "1.",
+    "1.2.3",
+    "5.1.26",
+    "12-34",
+    "30/2/2024",
+    "31.2.2024",
+    "Room 5",
+    "A1",
+  ],
   ...["", "%", "5 apples", "March 2024", "xyz 5, 2024", "1,2,3"],
 ])("%j is no amount", (text) => {
   expect(writtenValue(text)).toBeUndefined();

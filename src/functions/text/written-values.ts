@@ -70,11 +70,16 @@ function writtenTime(text: string): WrittenValue | undefined {
 
 const yearFirst = /^(\d{4})([-/.])(\d{1,2})\2(\d{1,2})$/;
 const yearLast = /^(\d{1,2})([-/.])(\d{1,2})\2(\d{4})$/;
-const twoDigitYear = /^(\d{1,2})\/(\d{1,2})\/(\d{2})$/;
+/** Texts such as 5.1.26 are rather versions. */
+const endsWithShortYear = /^(\d{1,2}\/\d{1,2}\/|\d{2}\.\d{2}\.)(\d{2})$/;
 const months = "janfebmaraprmayjunjulaugsepoctnovdec";
 const monthName = /^(?:(\d{1,2})\.? )?([a-z]{3})[a-z]*\.?(?: (\d{1,2}),?)? (\d{4})$/i;
 
-function writtenDate(text: string): WrittenValue | undefined {
+function writtenDate(written: string): WrittenValue | undefined {
+  const text = written.replace(
+    endsWithShortYear,
+    (_, day: string, year: string) => day + shortYear(Number(year)),
+  );
   const [, year, , ...rest] = yearFirst.exec(text) ?? [];
   if (year) return date(year, rest[0]!, rest[1]!);
   const [, first, separator, second, fullYear] = yearLast.exec(text) ?? [];
@@ -83,13 +88,6 @@ function writtenDate(text: string): WrittenValue | undefined {
     const monthFirst = separator === "." ? undefined : date(fullYear, first!, second!);
     const isUnclear = dayFirst && monthFirst && first !== second;
     return isUnclear ? { kind: "unclear date", dayFirst, monthFirst } : (dayFirst ?? monthFirst);
-  }
-  const [, one, other, digits] = twoDigitYear.exec(text) ?? [];
-  if (digits) {
-    const inFull = String(shortYear(Number(digits)));
-    const dayFirst = date(inFull, other!, one!);
-    const monthFirst = date(inFull, one!, other!) ?? dayFirst;
-    return monthFirst && { kind: "unclear date", dayFirst: dayFirst ?? monthFirst, monthFirst };
   }
   const [, before, name, after, namedYear] = monthName.exec(text) ?? [];
   const month = name ? months.indexOf(name.toLowerCase()) / 3 + 1 : 0;

@@ -334,6 +334,11 @@ describe("sorting", () => {
       [text("3/1/87"), text("25/9/26"), text("1/10/26"), text("2/3/27")],
     ],
     [
+      "amounts, which say nothing about dates,",
+      [text("12.50"), text("2/1/2026"), text("1/3/2026")],
+      [text("12.50"), text("1/3/2026"), text("2/1/2026")],
+    ],
+    [
       "equal ones in their order",
       [text("b"), text("É"), text("e")],
       [text("b"), text("É"), text("e")],

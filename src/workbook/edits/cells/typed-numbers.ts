@@ -26,12 +26,10 @@ export function beginWithDay(typed: readonly (string | number)[]): boolean {
 
 /** Known of a date such as 25/12/2026, and of all with points. */
 function beginsWithDay(text: string): boolean | undefined {
-  if (/^\d{1,2}\./.test(text)) return true;
   const value = writtenValue(text);
-  const hasOneReading = value?.kind === "unclear date" && value.dayFirst === value.monthFirst;
-  const date = hasOneReading ? value.dayFirst : value;
-  if (date?.kind !== "date") return undefined;
-  const { day, month } = date;
+  if (value?.kind !== "date") return undefined;
+  if (/^\d{1,2}\./.test(text)) return true;
+  const { day, month } = value;
   const first = Number.parseInt(text, 10);
   return day !== month && (first === day || first === month) ? first === day : undefined;
 }

@@ -1,6 +1,7 @@
 // Dates that people typed are texts. AutoFill continues them as dates, in their own spelling.
 
 import { type DateParts, serialDateParts } from "../../../functions/dates/date-serials";
+import { shortYear } from "../../../functions/dates/short-year";
 import { beginWithDay, typedNumbers } from "../../edits/cells/typed-numbers";
 import type { AutoFillType } from "../autofill-types";
 import { laneGenerator } from "./lane-generator";
@@ -33,7 +34,7 @@ export function typedDateGenerator(
 type Spelling = {
   sign: string;
   order: ("year" | "month" | "day")[];
-  yearDigits: number;
+  hasShortYear: boolean;
   dayDigits: number; // at least, also of months
 };
 
@@ -43,19 +44,21 @@ function spellingOf(texts: readonly string[]): Spelling | undefined {
   if (!way || signs.size > 1) return undefined;
   const [sign] = [...signs] as [string];
   if (way === yearFirst)
-    return { sign, order: ["year", "month", "day"], yearDigits: 4, dayDigits: 2 };
+    return { sign, order: ["year", "month", "day"], hasShortYear: false, dayDigits: 2 };
   return {
     sign,
     order: beginWithDay(texts) ? ["day", "month", "year"] : ["month", "day", "year"],
-    yearDigits: way.exec(texts[0]!)![2]!.length,
-    dayDigits: texts.some((text) => /^0|\D0/.test(text)) ? 2 : 1,
+    hasShortYear: way.exec(texts[0]!)![2]!.length === 2,
+    // A text such as 1.1.27 would be no date.
+    dayDigits: texts.some((text) => /^0|\D0|^\d\d\.\d\d\.\d\d$/.test(text)) ? 2 : 1,
   };
 }
 
-function spelledDate(date: DateParts, { sign, order, yearDigits, dayDigits }: Spelling): string {
+function spelledDate(date: DateParts, { sign, order, hasShortYear, dayDigits }: Spelling): string {
+  const isShort = hasShortYear && shortYear(date.year % 100) === date.year;
   const parts = order.map((part) =>
     part === "year"
-      ? String(date.year).slice(-yearDigits)
+      ? String(isShort ? date.year % 100 : date.year).padStart(2, "0")
       : String(date[part]).padStart(dayDigits, "0"),
   );
   return parts.join(sign);
