@@ -4,6 +4,8 @@ import { expect, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { serverForTest } from "../../testing/server/server-for-test";
 import { Computer } from "../../workspace/sync/testing/computer";
+import { merged } from "./item-versions";
+import { emptyCache } from "./organizer-cache";
 import { OrganizerComputer } from "./testing/organizer-computer";
 
 /** Two computers that are paired for files only, and a day on which they meet now and then. */
@@ -67,6 +69,19 @@ test("two computers that share only their files end with the same contacts, task
     const files = readdirSync(path.join(folder, "Tamwick", "Organizer"));
     expect(files.filter((name) => name.startsWith("Local"))).toEqual(["Local.json"]);
   }
+});
+
+test("who deletes his version of a contact leaves another one's, also if that was merged twice", () => {
+  const cache = (name: string, ...versions: string[]) => ({
+    ...emptyCache,
+    contacts: name ? [{ id: "c", name }] : [],
+    versions: new Map([["contacts c", versions]]),
+  });
+  const ben = cache("Ben", "1", "3");
+  const later = { ...ben, tasks: [{ id: "t", title: "Call" }] };
+  const both = merged(merged(cache("Ada", "1", "2"), ben), later);
+  const { contacts } = merged(cache("", "1", "2", "4"), both);
+  expect(contacts).toContainEqual({ id: "c", name: "Ben" });
 });
 
 test("what an earlier conflict copy holds comes back, and one that can't be read stays", async () => {

@@ -56,7 +56,8 @@ export function merged(one: OrganizerCache, other: OrganizerCache): OrganizerCac
       const [kept, given] = newerFirst(sides);
       if (kept.row) rows.set(id, kept.row);
       else rows.delete(id);
-      const all = [...new Set([...given.versions, ...kept.versions])].slice(-mostVersions);
+      const passed = given.versions.filter((version) => !kept.versions.includes(version));
+      const all = [...passed, ...kept.versions].slice(-mostVersions); // its own stays the latest
       if (all.length > 0) versions.set(name, all);
       if (!given.row || !areApart(kept, given)) continue;
       // The same on each computer that merges the two.
