@@ -8,6 +8,11 @@ import { screensInBrowser } from "../../testing/screens-in-browser";
 const cases: [what: string, text: string, keys: string[], expected: string][] = [
   ["Backspace takes one space of many", "    a", ["ArrowLeft", "Backspace"], "   a"],
   ["Home leads before them", "    a", ["Home", "x"], "x    a"],
+  ["a word ends where its language ends it", "日本語を書く", ["Control+Backspace"], "日本語を"],
+  ["a word may hold a sign", "I don't", ["Control+Backspace"], "I "],
+  ["a word may stand behind an emoji", "a 👍", ["Control+ArrowLeft", "b"], "a b👍"],
+  ["a double click takes the last one", "日本語を書く", ["doubleClick", "b"], "日本語をb"],
+  ["the cursor leaves what is selected", "a\nbc", ["Shift+ArrowLeft", "ArrowUp", "d"], "ad\nbc"],
   ["Enter adds none", "    a", ["Enter", "b"], "    a\nb"],
   ["a cut without a selection takes nothing", "a\nb", ["Control+x"], "a\nb"],
   ["undo takes back a word", "", ["a", "Space", "b", "c", "Control+z"], "a "],
@@ -30,6 +35,7 @@ test("a text is written as in any field", async () => {
       await page.keyboard.insertText(before);
       for (const key of keys)
         if (key === "click") await text.click({ position: { x: 700, y: 40 } });
+        else if (key === "doubleClick") await text.dblclick({ position: { x: 700, y: 40 } });
         else await page.keyboard.press(key);
       expect((await text.locator(".cm-line").allTextContents()).join("\n"), what).toBe(expected);
     }

@@ -3,6 +3,7 @@
 
 import {
   deleteCharBackwardStrict,
+  deleteLineBoundaryBackward,
   history,
   insertNewline,
   isolateHistory,
@@ -10,7 +11,13 @@ import {
   standardKeymap,
   undo,
 } from "@codemirror/commands";
-import { Compartment, EditorState, Transaction } from "@codemirror/state";
+import {
+  Compartment,
+  EditorSelection,
+  EditorState,
+  type SelectionRange,
+  Transaction,
+} from "@codemirror/state";
 import {
   Decoration,
   EditorView,
@@ -23,6 +30,7 @@ import { endlessPieces, pieceStyle } from "../../../core/model/text/strangers-te
 import { undoKey } from "../../shortcut-key";
 import { keepLineEnds, wholeText } from "./line-ends";
 import "./plain-text.css";
+import { deleteWord, selectWords, wordEdge } from "./words";
 
 type PlainTextProps = {
   label: string;
@@ -75,8 +83,12 @@ export function PlainText(props: PlainTextProps) {
   return <div className="plain-text" ref={place} />;
 }
 
-/** Behind a line that ends in words of the other direction, the library finds their beginning. */
 class FieldView extends EditorView {
+  override moveByGroup({ head }: SelectionRange, isForward: boolean) {
+    return EditorSelection.cursor(wordEdge(this.state, head, isForward));
+  }
+
+  /** Behind a line that ends in words of the other direction, the library finds their beginning. */
   override posAndSideAtCoords(point: { x: number; y: number }) {
     const found = super.posAndSideAtCoords(point, false);
     const isMixed = this.bidiSpans(this.state.doc.lineAt(found.pos)).length > 1;
@@ -98,14 +110,29 @@ const ofDocuments = [
 const keys: KeyBinding[] = [
   { key: "Enter", run: insertLine, shift: insertLine },
   { key: "Backspace", run: deleteCharBackwardStrict, shift: deleteCharBackwardStrict },
-  ...standardKeymap.filter(({ key }) => key !== "Home" && key !== "End"), // as the browser does it
+  { key: "Mod-Backspace", run: deleteWord(false), shift: deleteLineBoundaryBackward },
+  { key: "Mod-Delete", run: deleteWord(true) },
+  ...standardKeymap
+    .filter(({ key }) => key !== "Home" && key !== "End") // as the browser does it
+    .map(leaveSelection),
 ];
+
+/** The library's own commands stop at the edge of what is selected, and only a letter's should. */
+function leaveSelection(binding: KeyBinding): KeyBinding {
+  const { key = "", run } = binding;
+  if (!/^(Mod-Arrow|ArrowUp|ArrowDown|Page)/.test(key)) return binding;
+  return {
+    ...binding,
+    run: (view) => (!view.state.selection.main.empty && run!(view), run!(view)),
+  };
+}
 
 /** The library would take the whole line. */
 const hasNothing = (_: ClipboardEvent, { state }: EditorView) => state.selection.main.empty;
 
 const extensions = [
   EditorView.perLineTextDirection.of(true),
+  EditorView.mouseSelectionStyle.of(selectWords),
   EditorView.decorations.of(lineLooks),
   history({
     minDepth: 10_000, // words
@@ -117,9 +144,15 @@ const extensions = [
       ? null
       : { annotations: isolateHistory.of("full") },
   ),
+  EditorView.domEventObservers({ keydown: showCursor }),
   EditorView.domEventHandlers({ keydown: goBackOrForth, copy: hasNothing, cut: hasNothing }),
   keymap.of(keys),
 ];
+
+/** Who has scrolled away from it moves it from where it stands: lines out of sight aren't drawn. */
+function showCursor({ key }: KeyboardEvent, view: EditorView) {
+  if (/^(Arrow|Page|Home|End)/.test(key)) view.dispatch({ scrollIntoView: true });
+}
 
 function goBackOrForth(event: KeyboardEvent, view: EditorView) {
   const turn = undoKey(event);

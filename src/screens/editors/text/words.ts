@@ -1,0 +1,73 @@
+// The words of a text as every other field knows them. The editor's library takes whatever stands
+// between two blanks for one, but many languages write whole sentences without any.
+
+import { deleteCharBackwardStrict } from "@codemirror/commands";
+import { EditorSelection, type EditorState } from "@codemirror/state";
+import { type EditorView, type MouseSelectionStyle } from "@codemirror/view";
+
+type Word = { from: number; to: number; isBlank: boolean };
+
+const pieces = new Intl.Segmenter(undefined, { granularity: "word" });
+const farthest = 500; // in UTF-16 units, and longer than words are: long texts take it too long
+
+/** Those around a place in its line, with the blanks and signs between them. */
+function wordsAround({ doc }: EditorState, at: number): Word[] {
+  const line = doc.lineAt(at);
+  const start = Math.max(line.from, at - farthest);
+  const text = doc.sliceString(start, Math.min(line.to, at + farthest));
+  return Array.from(pieces.segment(text), ({ index, segment, isWordLike }) => ({
+    from: start + index,
+    to: start + index + segment.length,
+    isBlank: !isWordLike && !/[\p{Emoji_Presentation}\p{Extended_Pictographic}]/u.test(segment),
+  }));
+}
+
+/** Where the next word ends, or the one before begins. */
+export function wordEdge(state: EditorState, at: number, isForward: boolean): number {
+  const { from, to } = state.doc.lineAt(at);
+  if (at === (isForward ? to : from))
+    return Math.min(Math.max(at + (isForward ? 1 : -1), 0), state.doc.length);
+  const around = wordsAround(state, at);
+  const words = around.filter(({ isBlank }) => !isBlank);
+  return isForward
+    ? (words.find((word) => word.to > at) ?? around.at(-1)!).to
+    : (words.findLast((word) => word.from < at) ?? around[0]!).from;
+}
+
+export function deleteWord(isForward: boolean) {
+  return (view: EditorView) => {
+    const { readOnly, selection } = view.state;
+    const { empty, head } = selection.main;
+    if (readOnly || !empty) return deleteCharBackwardStrict(view);
+    const edge = wordEdge(view.state, head, isForward);
+    view.dispatch({
+      changes: { from: Math.min(head, edge), to: Math.max(head, edge) },
+      userEvent: isForward ? "delete.forward" : "delete.backward",
+      scrollIntoView: true,
+    });
+    return true;
+  };
+}
+
+/** A double click takes a word, and as many more as the pointer then passes. */
+export function selectWords(view: EditorView, event: MouseEvent): MouseSelectionStyle | null {
+  if (event.button !== 0 || event.detail !== 2) return null;
+  const wordAt = (point: MouseEvent) => {
+    const { pos, assoc } = view.posAndSideAtCoords(point, false);
+    const around = wordsAround(view.state, pos);
+    const found = around.find(({ to }) => to > pos || (to === pos && assoc < 0)) ?? around.at(-1);
+    return EditorSelection.range(found?.from ?? pos, found?.to ?? pos);
+  };
+  let first = wordAt(event);
+  return {
+    get(now) {
+      const last = wordAt(now);
+      return last.from < first.from
+        ? EditorSelection.single(first.to, last.from)
+        : EditorSelection.single(first.from, last.to);
+    },
+    update({ changes }) {
+      first = first.map(changes);
+    },
+  };
+}
