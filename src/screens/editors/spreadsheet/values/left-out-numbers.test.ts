@@ -43,3 +43,12 @@ test.each([
   const remark = leftOut && `This formula leaves out ${leftOut}, right beside its range.`;
   expect(values.leftOut(address)).toBe(remark);
 });
+
+test("a summary of another worksheet also says which rows it leaves out", () => {
+  const summary = { A1: '=SUMIF(List!A2:A4,"Ann",List!B2:B4)', A3: "=SUM(List!B2:B5)" };
+  const values = new SheetValues(smallWorkbook({ Summary: summary, List: list }), 0, {
+    editable: true,
+  });
+  const reason = "This formula leaves out List!B5, right beside its range.";
+  expect([values.leftOut("A1"), values.leftOut("A3")]).toEqual([reason, ""]);
+});

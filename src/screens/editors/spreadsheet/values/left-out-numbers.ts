@@ -21,6 +21,8 @@ import { namedCells } from "./named-cells";
 /** A column of cells that a function adds or counts. */
 type Total = {
   area: ReferenceLocation;
+  /** The worksheet of the area, which may be another one than the formula's. */
+  list: FormulaPlace;
   /** Cells, each before the condition that they must meet. */
   conditions: readonly Argument[];
   /** It counts cells, whatever they hold. */
@@ -30,10 +32,18 @@ type Total = {
 export function leftOutNumbersReason(place: FormulaPlace, tree: Argument): string {
   const totals = [...nodesOf(tree)].flatMap((node) => totalsOf(place, node));
   const found = totals
-    .filter(({ area }) => isOfWholeList(place, area))
-    .flatMap((total) => rowsBeside(place, total).map((row) => ({ row, col: total.area.start.col })))
-    .filter((cell) => !totals.some(({ area }) => isWithin(area, cell)))
-    .map(({ row, col }) => cellName(row, col));
+    .filter((total) => isOfWholeList(place, total))
+    .flatMap((total) => {
+      const { area, list } = total;
+      const isTaken = (row: number) =>
+        totals.some(
+          (other) => isOn(area.sheet, other.area) && isWithin(other.area, { ...area.start, row }),
+        );
+      const prefix = list === place ? "" : sheetPrefix(area.sheet);
+      return rowsBeside(place, total)
+        .filter((row) => !isTaken(row))
+        .map((row) => prefix + cellName(row, area.start.col));
+    });
   const cells = [...new Set(found)];
   return cells.length > 0
     ? `This formula leaves out ${namedCells(cells)}, right beside its range.`
@@ -50,12 +60,21 @@ function totalsOf(place: FormulaPlace, node: Argument): Total[] {
   return (isTotal ? cells : [])
     .filter(namesCells)
     .flatMap((reference) => locationOf(place, reference) ?? [])
-    .filter((area) => isHere(place, area) && isColumn(area))
-    .map((area) => ({ area, conditions, isCount }));
+    .filter(isColumn)
+    .flatMap((area) => {
+      const list = listOf(place, area);
+      return list ? { area, list, conditions, isCount } : [];
+    });
 }
 
-function isHere({ sheet }: FormulaPlace, area: ReferenceLocation): boolean {
-  return isSameName(area.sheet, sheet.name);
+function listOf(place: FormulaPlace, area: ReferenceLocation): FormulaPlace | undefined {
+  if (isOn(place.sheet.name, area)) return place;
+  const sheet = place.model.sheets.find(({ name }) => isOn(name, area));
+  return sheet && { ...place, sheet, address: "", engine: place.engine.forSheet(sheet.name) };
+}
+
+function isOn(sheet: string, area: ReferenceLocation): boolean {
+  return isSameName(area.sheet, sheet);
 }
 
 function isColumn({ start, end }: ReferenceLocation): boolean {
@@ -63,54 +82,53 @@ function isColumn({ start, end }: ReferenceLocation): boolean {
 }
 
 /** False for the head of a group right above its range, and for a part of a series. */
-function isOfWholeList(place: FormulaPlace, area: ReferenceLocation): boolean {
+function isOfWholeList(place: FormulaPlace, { area, list }: Total): boolean {
   const { row, col } = parseCellRef(place.address)!;
   const { start, end } = area;
-  if (start.col === col) return row < start.row - 1 || row > end.row;
+  if (list === place && start.col === col) return row < start.row - 1 || row > end.row;
   return ![row - 1, row + 1].some((next) => readsAnotherPart(place, cellName(next, col), area));
 }
 
 /** Running totals, moving averages and totals of months each have a range of their own. */
-function readsAnotherPart(place: FormulaPlace, address: string, { start, end }: ReferenceLocation) {
-  const { formula } = place.sheet.cells[address] ?? {};
-  if (!formula) return false;
-  return areasHere(place, address, formula).some(
+function readsAnotherPart(place: FormulaPlace, address: string, range: ReferenceLocation): boolean {
+  const { start, end } = range;
+  return areasOn(range.sheet, place, address).some(
     (area) =>
-      isColumn(area) &&
-      area.start.col === start.col &&
-      (area.start.row !== start.row || area.end.row !== end.row),
+      isPartOfColumn(area, range) && (area.start.row !== start.row || area.end.row !== end.row),
   );
+}
+
+function isPartOfColumn(area: ReferenceLocation, { start }: ReferenceLocation): boolean {
+  return isColumn(area) && area.start.col === start.col;
 }
 
 function rowsBeside(place: FormulaPlace, total: Total): number[] {
   const { start, end } = total.area;
-  const above = start.row > 1 ? listedFrom(place, total, start.row - 1, -1).toReversed() : [];
-  const below = listedFrom(place, total, end.row + 1, 1);
+  const above = start.row > 1 ? listedFrom(total, start.row - 1, -1).toReversed() : [];
+  const below = listedFrom(total, end.row + 1, 1);
   // Numbers without a heading may be headings themselves, such as years.
-  const heading = above.length > 0 && place.sheet.cells[cellName(above[0]! - 1, start.col)];
-  return [heading && hasContent(heading) ? above : [], below].flatMap((rows) =>
-    isUsedElsewhere(place, total.area, rows) ? [] : rowsMeeting(place, total, rows),
-  );
+  const heading = above.length > 0 && total.list.sheet.cells[cellName(above[0]! - 1, start.col)];
+  return [heading && hasContent(heading) ? above : [], below].flatMap((rows) => {
+    const found = rowsMeeting(place, total, rows);
+    return isUsedElsewhere(place, total, found) ? [] : found;
+  });
 }
 
-function listedFrom(place: FormulaPlace, total: Total, row: number, step: 1 | -1): number[] {
-  const { col } = total.area.start;
-  const isListed = total.isCount
-    ? listedRows(place, row - step, col)
-    : (next: number) => isListedNumber(place, next, col);
+function listedFrom({ area, list, isCount }: Total, row: number, step: 1 | -1): number[] {
+  const { col } = area.start;
+  const isListed = isCount
+    ? listedRows(list, row - step, col)
+    : (next: number) => isListedNumber(list, next, col);
   const rows: number[] = [];
   for (let next = row; next >= 0 && isListed(next); next += step) rows.push(next);
   return rows;
 }
 
 /** Texts go on into the labels of totals, so a row ends the list if it adds up what is above it. */
-function listedRows(place: FormulaPlace, lastRow: number, col: number) {
-  const { cells } = place.sheet;
-  const addsUp = (row: number, col: number) => {
-    const address = cellName(row, col);
-    const { formula } = cells[address] ?? {};
-    return formula && areasHere(place, address, formula).some(isColumn);
-  };
+function listedRows(list: FormulaPlace, lastRow: number, col: number) {
+  const { cells, name } = list.sheet;
+  const addsUp = (row: number, col: number) =>
+    areasOn(name, list, cellName(row, col)).some(isColumn);
   let columns: number[] | undefined; // of the list, which a long one takes a while to find
   const listColumns = () =>
     entryNames(cells)
@@ -124,45 +142,44 @@ function listedRows(place: FormulaPlace, lastRow: number, col: number) {
 }
 
 /** A number of the list, and no total or balance, which builds on the column itself. */
-function isListedNumber(place: FormulaPlace, row: number, col: number): boolean {
+function isListedNumber(list: FormulaPlace, row: number, col: number): boolean {
   const address = cellName(row, col);
-  const cell = place.sheet.cells[address];
-  if (!cell || address === place.address || !hasContent(cell)) return false;
+  const cell = list.sheet.cells[address];
+  if (!cell || address === list.address || !hasContent(cell)) return false;
   if (!cell.formula) return cell.type === "number" || typeof cell.value === "number";
-  if (typeof place.engine.evaluateForDisplay(cell.formula, address) !== "number") return false;
+  if (typeof list.engine.evaluateForDisplay(cell.formula, address) !== "number") return false;
   const column = { start: { row: 0, col }, end: { row: lastGridRow, col } };
-  return !areasHere(place, address, cell.formula).some((area) => rangesOverlap(area, column));
+  return !areasOn(list.sheet.name, list, address).some((area) => rangesOverlap(area, column));
 }
 
-function areasHere(place: FormulaPlace, address: string, formula: string): ReferenceLocation[] {
-  return areasRead({ ...place, address }, formula).filter((area) => isHere(place, area));
+/** What the formula of a cell reads on a worksheet; nothing for a cell without one. */
+function areasOn(sheet: string, place: FormulaPlace, address: string): ReferenceLocation[] {
+  const { formula } = place.sheet.cells[address] ?? {};
+  if (!formula) return [];
+  return areasRead({ ...place, address }, formula).filter((area) => isOn(sheet, area));
 }
 
 /**
  * Where another formula of the column takes them without the range, they are no part of it. Nor
  * are they where the totals beside the list are those of its parts, such as quarters.
  */
-function isUsedElsewhere(
-  place: FormulaPlace,
-  range: ReferenceLocation,
-  rows: readonly number[],
-): boolean {
+function isUsedElsewhere(place: FormulaPlace, total: Total, rows: readonly number[]): boolean {
   if (rows.length === 0) return false;
-  const { cells } = place.sheet;
+  const { area: range, list } = total;
   const { col } = range.start;
   const { col: totals } = parseCellRef(place.address)!;
   const numbers = { start: { row: rows[0]!, col }, end: { row: rows.at(-1)!, col } };
-  return entryNames(cells).some((address) => {
-    const { formula } = cells[address]!;
-    const column = parseCellRef(address)!.col;
-    if (!formula || address === place.address || ![col, totals].includes(column)) return false;
-    const read = areasHere(place, address, formula);
-    const takes = (area: ReferenceLocation) =>
-      column === col
-        ? rangesOverlap(area, numbers)
-        : isColumn(area) && area.start.col === range.start.col;
-    return read.some(takes) && !read.some((area) => rangesOverlap(area, range));
-  });
+  const isTaken = (place: FormulaPlace, col: number, takes: (area: ReferenceLocation) => boolean) =>
+    entryNames(place.sheet.cells).some((address) => {
+      if (address === place.address || parseCellRef(address)!.col !== col) return false;
+      const read = areasOn(range.sheet, place, address);
+      return read.some(takes) && !read.some((area) => rangesOverlap(area, range));
+    });
+  const isBeside = list !== place || totals !== col;
+  return (
+    isTaken(list, col, (area) => rangesOverlap(area, numbers)) ||
+    (isBeside && isTaken(place, totals, (area) => isPartOfColumn(area, range)))
+  );
 }
 
 /** All of them for a total without conditions. */
