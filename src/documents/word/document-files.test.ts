@@ -111,6 +111,12 @@ test("a file that the model can't hold opens as text, and says why", async () =>
   expect(textOf(model)).toContain("We agreed to meet again.");
 });
 
+test("changes that were hidden when the file was saved show when it opens", async () => {
+  const hidden: RichDocument = { ...documentOf(paragraph("a")), review: { display: "final" } };
+  const { model, dirty } = await openFile("a.docx", await writeRichDocument(hidden));
+  expect([model.review!.display, dirty]).toEqual(["markup", false]);
+});
+
 const by = 'w:author="Ada" w:date="2026-12-01T09:00:00Z"';
 const comments = (author: string) =>
   `<w:comments xmlns:w="${NS.word}"><w:comment w:id="0" w:author="${author}"><w:p><w:r><w:t>Sure?</w:t></w:r></w:p></w:comment></w:comments>`;

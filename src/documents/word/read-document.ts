@@ -72,7 +72,7 @@ function savedModel(files: OfficeFiles): DocumentReadResult | undefined {
   if (!state) return undefined;
   try {
     return {
-      model: validateRichDocument(state.value.model),
+      model: withChangesShown(validateRichDocument(state.value.model)),
       editable: true,
       preserveArchive: state.value.preserveArchive === true,
       originalPreserved: true,
@@ -80,6 +80,14 @@ function savedModel(files: OfficeFiles): DocumentReadResult | undefined {
   } catch {
     return undefined;
   }
+}
+
+/** Whoever saved the file may have hidden them: to others, the text would read as if agreed. */
+function withChangesShown(model: RichDocument): RichDocument {
+  const { review } = model;
+  return !review?.display || review.display === "markup"
+    ? model
+    : { ...model, review: { ...review, display: "markup" } };
 }
 
 function importedModel(files: OfficeFiles, archive?: Uint8Array): DocumentReadResult | Unsupported {

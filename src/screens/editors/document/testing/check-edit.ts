@@ -40,11 +40,15 @@ export async function checkEdit(
   return after;
 }
 
-/** Whether the document is valid, and the same after a save and in a new editor. */
+/**
+ * Whether the document is valid, and the same after a save and in a new editor. There, all changes
+ * show.
+ */
 export async function checkDocument(model: RichDocument, schema: Schema): Promise<void> {
   validateRichDocument(model);
   const { model: reopened } = readRichDocument(await writeRichDocument(model));
-  expectSame(toModel(reopened, toEditor(reopened, schema)), model);
+  const review = { ...model.review, display: "markup" as const };
+  expectSame(toModel(reopened, toEditor(reopened, schema)), { ...model, review });
 }
 
 export function expectSame(actual: RichDocument, expected: RichDocument): void {
