@@ -1,7 +1,7 @@
 // In a real browser: the keys and the pointer do what they do in every other field, though the
 // library behind this one was made for code.
 
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { screensInBrowser } from "../../testing/screens-in-browser";
 
@@ -12,6 +12,7 @@ const cases: [what: string, text: string, keys: string[], expected: string][] = 
   ["a word may hold a sign", "I don't", ["Control+Backspace"], "I "],
   ["a word may stand behind an emoji", "a 👍", ["Control+ArrowLeft", "b"], "a b👍"],
   ["a double click takes the last one", "日本語を書く", ["doubleClick", "b"], "日本語をb"],
+  ["a selection is dragged as a whole", "ab", ["Home", "Shift+ArrowRight", "drag"], "ba"],
   ["the cursor leaves what is selected", "a\nbc", ["Shift+ArrowLeft", "ArrowUp", "d"], "ad\nbc"],
   ["Enter adds none", "    a", ["Enter", "b"], "    a\nb"],
   ["a cut without a selection takes nothing", "a\nb", ["Control+x"], "a\nb"],
@@ -36,6 +37,7 @@ test("a text is written as in any field", async () => {
       for (const key of keys)
         if (key === "click") await text.click({ position: { x: 700, y: 40 } });
         else if (key === "doubleClick") await text.dblclick({ position: { x: 700, y: 40 } });
+        else if (key === "drag") await dragToEnd(page, text.locator(".cm-line"));
         else await page.keyboard.press(key);
       expect((await text.locator(".cm-line").allTextContents()).join("\n"), what).toBe(expected);
     }
@@ -43,6 +45,14 @@ test("a text is written as in any field", async () => {
     await screens.close();
   }
 }, 60_000);
+
+async function dragToEnd(page: Page, line: Locator) {
+  const { x, y } = (await line.boundingBox())!;
+  await page.mouse.move(x + 3, y + 9);
+  await page.mouse.down();
+  for (const far of [300, 310]) await page.mouse.move(x + far, y + 9);
+  await page.mouse.up();
+}
 
 async function copy(page: Page, words: string) {
   await page.keyboard.press("Control+a");

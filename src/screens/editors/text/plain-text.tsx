@@ -30,7 +30,8 @@ import { endlessPieces, pieceStyle } from "../../../core/model/text/strangers-te
 import { undoKey } from "../../shortcut-key";
 import { keepLineEnds, wholeText } from "./line-ends";
 import "./plain-text.css";
-import { deleteWord, selectWords, wordEdge } from "./words";
+import { selectByPointer } from "./pointer";
+import { deleteWord, wordEdge } from "./words";
 
 type PlainTextProps = {
   label: string;
@@ -132,7 +133,7 @@ const hasNothing = (_: ClipboardEvent, { state }: EditorView) => state.selection
 
 const extensions = [
   EditorView.perLineTextDirection.of(true),
-  EditorView.mouseSelectionStyle.of(selectWords),
+  EditorView.mouseSelectionStyle.of(selectByPointer),
   EditorView.decorations.of(lineLooks),
   history({
     minDepth: 10_000, // words

@@ -2,8 +2,8 @@
 // between two blanks for one, but many languages write whole sentences without any.
 
 import { deleteCharBackwardStrict } from "@codemirror/commands";
-import { EditorSelection, type EditorState } from "@codemirror/state";
-import { type EditorView, type MouseSelectionStyle } from "@codemirror/view";
+import type { EditorState } from "@codemirror/state";
+import type { EditorView } from "@codemirror/view";
 
 type Word = { from: number; to: number; isBlank: boolean };
 
@@ -11,7 +11,7 @@ const pieces = new Intl.Segmenter(undefined, { granularity: "word" });
 const farthest = 500; // in UTF-16 units, and longer than words are: long texts take it too long
 
 /** Those around a place in its line, with the blanks and signs between them. */
-function wordsAround({ doc }: EditorState, at: number): Word[] {
+export function wordsAround({ doc }: EditorState, at: number): Word[] {
   const line = doc.lineAt(at);
   const start = Math.max(line.from, at - farthest);
   const text = doc.sliceString(start, Math.min(line.to, at + farthest));
@@ -46,28 +46,5 @@ export function deleteWord(isForward: boolean) {
       scrollIntoView: true,
     });
     return true;
-  };
-}
-
-/** A double click takes a word, and as many more as the pointer then passes. */
-export function selectWords(view: EditorView, event: MouseEvent): MouseSelectionStyle | null {
-  if (event.button !== 0 || event.detail !== 2) return null;
-  const wordAt = (point: MouseEvent) => {
-    const { pos, assoc } = view.posAndSideAtCoords(point, false);
-    const around = wordsAround(view.state, pos);
-    const found = around.find(({ to }) => to > pos || (to === pos && assoc < 0)) ?? around.at(-1);
-    return EditorSelection.range(found?.from ?? pos, found?.to ?? pos);
-  };
-  let first = wordAt(event);
-  return {
-    get(now) {
-      const last = wordAt(now);
-      return last.from < first.from
-        ? EditorSelection.single(first.to, last.from)
-        : EditorSelection.single(first.from, last.to);
-    },
-    update({ changes }) {
-      first = first.map(changes);
-    },
   };
 }
