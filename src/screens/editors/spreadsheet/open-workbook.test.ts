@@ -238,6 +238,15 @@ test.each<[string, boolean, ((workbook: OpenWorkbook) => void)[]]>([
   expect(names).toHaveLength(1);
 });
 
+test("a formula that is typed over a cut one stays where it was typed", () => {
+  const { workbook, shown } = open({ cells: loan });
+  const { cut, paste } = clipboard();
+  cut(workbook, "A2");
+  type("=5*2", "A2")(workbook);
+  paste(workbook, "H9");
+  expect(shown("A2", "H9")).toEqual(["10", ""]);
+});
+
 test("what is pasted begins at the top left of the selection, wherever that began", () => {
   const { workbook, shown } = open({ cells: loan });
   const { copy, cut, paste } = clipboard();

@@ -11,6 +11,7 @@ import { isSameSize, isWithin } from "../../../formula/cell-area";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { withSheet } from "../with-sheet";
 import { moveCells } from "./move-cells";
+import type { ChangedCells } from "./with-cells";
 
 /** Nobody else stores this place: it belongs to the screen. */
 export type CutCells = { readonly sheetIndex: number; readonly ref: string };
@@ -47,6 +48,19 @@ export function moveCutCells(
   const selection = model.sheets[sheetIndex]?.cutCells;
   if (!selection) throw new Error(noCutCells);
   return moveCells(withSheet(model, sheetIndex, withoutMark), { sheetIndex, selection }, to);
+}
+
+/** What people enter among cut cells stays there, and the others with it. */
+export function withoutEnteredCut(
+  model: WorkbookModel,
+  sheetIndex: number,
+  entered: ChangedCells,
+): WorkbookModel {
+  const { cutCells } = model.sheets[sheetIndex]!;
+  if (!cutCells) return model;
+  const area = dataRange(cutCells);
+  const isAmong = [...entered.keys()].some((address) => isWithin(area, parseCellRef(address)!));
+  return isAmong ? withSheet(model, sheetIndex, withoutMark) : model;
 }
 
 function withoutMark({ cutCells: _, ...sheet }: WorksheetModel): WorksheetModel {

@@ -8,6 +8,7 @@ import type { WorksheetEngine } from "../../../formula/types";
 import { cellValidationMessage, validationEvaluator } from "../../look/entry-check";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { withRenamedHeadings } from "../tables/renamed-headings";
+import { withoutEnteredCut } from "./cut-cells";
 import { type ChangedCells, withCells } from "./with-cells";
 
 /** Refuses them all for the first one that breaks its rule, and names it. */
@@ -27,7 +28,8 @@ export function withUncheckedCells(
   sheetIndex: number,
   entered: ChangedCells,
 ): WorkbookModel {
-  return withRenamedHeadings(model, withCells(model, sheetIndex, entered), sheetIndex);
+  const edited = withoutEnteredCut(withCells(model, sheetIndex, entered), sheetIndex, entered);
+  return withRenamedHeadings(model, edited, sheetIndex);
 }
 
 /**
