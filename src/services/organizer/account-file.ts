@@ -110,6 +110,7 @@ export class AccountFile {
 
   /** Answers false, with nothing written, when the file was replaced meanwhile. */
   protected async write(cache: OrganizerCache, guard: Guard): Promise<boolean> {
+    const basis = this.#stamp;
     const { kept, text } = await fittingText(cache);
     await othersTurn();
     guard();
@@ -119,7 +120,8 @@ export class AccountFile {
       const staged = await stageFile(this.#file, bytes);
       try {
         guard();
-        if (!this.isUntouched) return false;
+        // What took its place may have been read already, but the cache doesn't rest on that.
+        if (this.#stamp !== basis || !this.isUntouched) return false;
         staged.publish();
         this.#cache = kept;
         this.#stamp = entryAt(this.#file);

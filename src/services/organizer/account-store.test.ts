@@ -3,7 +3,9 @@ import path from "node:path";
 import { expect, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { serverForTest } from "../../testing/server/server-for-test";
-import type { CacheEdit } from "./organizer-cache";
+import { AccountFile } from "./account-file";
+import { cacheText } from "./cache-text";
+import { emptyCache, type CacheEdit } from "./organizer-cache";
 import { OrganizerComputer } from "./testing/organizer-computer";
 
 async function computer({ isPaired = true } = {}) {
@@ -30,6 +32,29 @@ test("an account stays in view when its pairing ends, until the user removes it"
   expect(await names(office)).toEqual(["At home"]);
   office.pair();
   expect(await names(office)).toEqual(["At work", "At home"]);
+});
+
+test("what sync brings while a change is written stays, also when a screen has read it by then", async () => {
+  const place = path.join(scratchFolder(), "Local.json");
+  const brought = await cacheText({ ...emptyCache, contacts: [{ id: "ben", name: "Ben" }] });
+  let bring = async () => {
+    writeFileSync(place, brought);
+    await file.read();
+  };
+  const file = new AccountFile(place, {
+    async seal(text) {
+      await bring();
+      bring = async () => {};
+      return Buffer.from(text);
+    },
+    unseal: async (bytes) => Buffer.from(bytes).toString(),
+  });
+  const ada = { id: "ada", name: "Ada" };
+  await file.change(
+    (cache) => (cache.contacts = [...cache.contacts, ada]),
+    () => {},
+  );
+  expect(file.cache.contacts.map(({ name }) => name)).toEqual(["Ben", "Ada"]);
 });
 
 test("a local file that sync replaces is read again, and one that is gone written anew", async () => {
