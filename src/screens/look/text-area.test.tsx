@@ -17,3 +17,12 @@ test.each([
   const { value } = place.firstChild as HTMLInputElement;
   expect(value).toBe(`a${"\u0301".repeat(20)}!`);
 });
+
+test("a new value leaves the field’s own content alone: browsers then undo letter by letter", async () => {
+  const place = document.body.appendChild(document.createElement("div"));
+  const root = createRoot(place);
+  for (const value of ["a", "ab"])
+    await act(async () => root.render(<TextArea value={value} onChange={() => {}} />));
+  const field = place.firstChild as HTMLTextAreaElement;
+  expect([field.value, field.textContent]).toEqual(["ab", "a"]);
+});

@@ -1,7 +1,14 @@
 // The fields for texts. A browser would lay out a letter with thousands of accents for minutes, so
 // they show and take it with few.
 
-import { useMemo, type ComponentProps, type InputEvent } from "react";
+import {
+  type ComponentProps,
+  type InputEvent,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+} from "react";
 import { showableText } from "../../core/model/text/strangers-text";
 
 type Field = "input" | "textarea";
@@ -11,8 +18,16 @@ type FieldProps<Kind extends Field> = ComponentProps<Kind> & { value: string };
  * All fields of several lines are made here: the browser would copy their texts into its own
  * profile, in the clear, a second after each change, and keep them there.
  */
-export function TextArea({ value, ...props }: FieldProps<"textarea">) {
-  return <textarea {...props} {...useShowable(value)} autoComplete="off" />;
+export function TextArea({ value, ref, ...props }: FieldProps<"textarea">) {
+  const field = useRef<HTMLTextAreaElement>(null);
+  useImperativeHandle(ref, () => field.current!);
+
+  // React writes each new value there, too, and the browser would undo letter by letter.
+  useLayoutEffect(() => {
+    Object.defineProperty(field.current, "defaultValue", { value: "", writable: true });
+  }, []);
+
+  return <textarea {...props} {...useShowable(value)} ref={field} autoComplete="off" />;
 }
 
 /** A field of one line, for texts that others may have written. */
