@@ -1,5 +1,6 @@
 // Where a formula stands, and what it reads there.
 
+import { formulaExpressionText } from "../../../../formula/formula-text";
 import { calculatedTree } from "../../../../formula/formula-tree";
 import { Refusal } from "../../../../formula/refusal";
 import { nodesOf } from "../../../../formula/tree-nodes";
@@ -7,6 +8,7 @@ import {
   type Argument,
   isPlainReference,
   type ReferenceLocation,
+  type ScalarValue,
   type WorksheetEngine,
 } from "../../../../formula/types";
 import type { WorkbookModel, WorksheetModel } from "../../../../workbook/model/workbook-model";
@@ -36,6 +38,11 @@ export function locationOf({ engine, address }: FormulaPlace, reference: Argumen
   } catch {
     return undefined;
   }
+}
+
+/** What a part of the formula gives by itself. */
+export function valueOf({ engine, address }: FormulaPlace, part: Argument): ScalarValue {
+  return engine.evaluateForDisplay(`=${formulaExpressionText(part)}`, address);
 }
 
 /** All that the formula in a cell names. */

@@ -35,6 +35,8 @@ test.each([
   ["F2", '=COUNTIF(A2:A4,"Ann")', "A5"], // and not the label of the total
   ["F2", '=COUNTIF(A2:A5,"Ann")', ""],
   ["F8", '=COUNTIF(B2:B4,">5")', "B5"],
+  ["F8", '=COUNTIF(A2:A4,"*")', ""], // which a heading below would meet, too
+  ["F8", '=COUNTIF(A2:A4,"<>Bob")', ""],
   ["C4", "=SUM(B$2:B4)", ""], // C3 is the running total before it
   ["E3", "=SUM(B2:B3)", ""], // E5 adds up the next group
 ])("beside a list, %s %s leaves out %j", (address, formula, leftOut) => {

@@ -13,9 +13,11 @@ import type { Argument, ReferenceLocation } from "../../../../formula/types";
 import { worksheetFunctions } from "../../../../functions/families";
 import { sheetPrefix } from "../../../../functions/lookup/address-function";
 import { aggregates } from "../../../../functions/numbers/aggregate-functions";
+import { condition } from "../../../../functions/numbers/criterion";
 import { namesCells } from "../../../../functions/numbers/number-references";
+import { isPattern } from "../../../../functions/text/wildcards";
 import { hasContent } from "../../../../workbook/edits/cells/with-cells";
-import { areasRead, type FormulaPlace, locationOf } from "./formula-place";
+import { areasRead, type FormulaPlace, locationOf, valueOf } from "./formula-place";
 import { namedCells } from "./named-cells";
 
 /** A column of cells that a function adds or counts. */
@@ -56,6 +58,7 @@ function totalsOf(place: FormulaPlace, node: Argument): Total[] {
   const conditions = conditionsIn?.(node.args) ?? [];
   const isTotal = conditionsIn || aggregates.has(node.name) || node.name === "SUBTOTAL";
   const isCount = conditionsIn !== undefined && !numbersIn;
+  if (isCount && !namesWhatItCounts(place, conditions)) return [];
   const cells = isCount ? conditions.slice(0, 1) : conditionsIn ? numbersIn!(node.args) : node.args;
   return (isTotal ? cells : [])
     .filter(namesCells)
@@ -65,6 +68,16 @@ function totalsOf(place: FormulaPlace, node: Argument): Total[] {
       const list = listOf(place, area);
       return list ? { area, list, conditions, isCount } : [];
     });
+}
+
+/** Any other condition may also hold for a heading right below the list. */
+function namesWhatItCounts(place: FormulaPlace, conditions: readonly Argument[]): boolean {
+  return conditions.some((argument, at) => {
+    if (at % 2 === 0) return false;
+    const { sign, wanted } = condition(valueOf(place, argument));
+    if (sign === "<>" || wanted === "") return false;
+    return typeof wanted !== "string" || (sign === "=" && !isPattern(wanted));
+  });
 }
 
 function listOf(place: FormulaPlace, area: ReferenceLocation): FormulaPlace | undefined {

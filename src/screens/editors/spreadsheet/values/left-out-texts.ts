@@ -2,7 +2,6 @@
 // formula that reads others.
 
 import { addresses } from "../../../../formula/cell-area";
-import { formulaExpressionText } from "../../../../formula/formula-text";
 import { isSameName } from "../../../../formula/identifiers";
 import {
   type Argument,
@@ -27,7 +26,7 @@ import {
   writtenValue,
 } from "../../../../functions/text/written-values";
 import type { WorksheetCell } from "../../../../workbook/model/workbook-model";
-import { type FormulaPlace, locationOf } from "./formula-place";
+import { type FormulaPlace, locationOf, valueOf } from "./formula-place";
 import { namedCells, textsReason } from "./named-cells";
 
 /** Empty for texts that are no amounts. */
@@ -93,10 +92,6 @@ function textIn(cell: WorksheetCell, address: string, engine: WorksheetEngine) {
   const value = cell.formula ? engine.evaluateForDisplay(cell.formula, address) : cell.value;
   const isText = cell.formula || cell.type === undefined || cell.type === "text";
   return isText && typeof value === "string" ? value : undefined;
-}
-
-function valueOf({ engine, address }: FormulaPlace, part: Argument) {
-  return engine.evaluateForDisplay(`=${formulaExpressionText(part)}`, address);
 }
 
 /** Those that would meet the condition if they were numbers. */
