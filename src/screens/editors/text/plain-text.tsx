@@ -1,16 +1,7 @@
 // A field for plain text of any length. Only the lines in sight are in the page, and the
 // field has a history of its own: the browser has one for all that is typed in the window.
 
-import {
-  deleteCharBackwardStrict,
-  deleteLineBoundaryBackward,
-  history,
-  insertNewline,
-  isolateHistory,
-  redo,
-  standardKeymap,
-  undo,
-} from "@codemirror/commands";
+import { history, isolateHistory } from "@codemirror/commands";
 import {
   Compartment,
   EditorSelection,
@@ -18,20 +9,14 @@ import {
   type SelectionRange,
   Transaction,
 } from "@codemirror/state";
-import {
-  Decoration,
-  EditorView,
-  keymap,
-  type DecorationSet,
-  type KeyBinding,
-} from "@codemirror/view";
+import { Decoration, EditorView, type DecorationSet } from "@codemirror/view";
 import { useEffectEvent, useLayoutEffect, useRef } from "react";
 import { endlessPieces, pieceStyle } from "../../../core/model/text/strangers-text";
-import { undoKey } from "../../shortcut-key";
+import { keys, tabKey } from "./keys";
 import { keepLineEnds, wholeText } from "./line-ends";
 import "./plain-text.css";
 import { selectByPointer } from "./pointer";
-import { deleteWord, wordEdge } from "./words";
+import { wordEdge } from "./words";
 
 type PlainTextProps = {
   label: string;
@@ -101,35 +86,7 @@ class FieldView extends EditorView {
 
 const readOnly = new Compartment();
 
-const ofDocuments = [
-  EditorView.lineWrapping,
-  EditorState.tabSize.of(8),
-  keymap.of([{ key: "Tab", run: insertTab }]), // with Shift it leaves the text
-];
-
-/** As in every other field. The library's own commands know the beginnings of lines of code. */
-const keys: KeyBinding[] = [
-  { key: "Enter", run: insertLine, shift: insertLine },
-  { key: "Backspace", run: deleteCharBackwardStrict, shift: deleteCharBackwardStrict },
-  { key: "Mod-Backspace", run: deleteWord(false), shift: deleteLineBoundaryBackward },
-  { key: "Mod-Delete", run: deleteWord(true) },
-  ...standardKeymap
-    .filter(({ key }) => key !== "Home" && key !== "End") // as the browser does it
-    .map(leaveSelection),
-];
-
-/** The library's own commands stop at the edge of what is selected, and only a letter's should. */
-function leaveSelection(binding: KeyBinding): KeyBinding {
-  const { key = "", run } = binding;
-  if (!/^(Mod-Arrow|ArrowUp|ArrowDown|Page)/.test(key)) return binding;
-  return {
-    ...binding,
-    run: (view) => (!view.state.selection.main.empty && run!(view), run!(view)),
-  };
-}
-
-/** The library would take the whole line. */
-const hasNothing = (_: ClipboardEvent, { state }: EditorView) => state.selection.main.empty;
+const ofDocuments = [EditorView.lineWrapping, EditorState.tabSize.of(8), tabKey];
 
 const extensions = [
   EditorView.perLineTextDirection.of(true),
@@ -145,32 +102,8 @@ const extensions = [
       ? null
       : { annotations: isolateHistory.of("full") },
   ),
-  EditorView.domEventObservers({ keydown: showCursor }),
-  EditorView.domEventHandlers({ keydown: goBackOrForth, copy: hasNothing, cut: hasNothing }),
-  keymap.of(keys),
+  keys,
 ];
-
-/** Who has scrolled away from it moves it from where it stands: lines out of sight aren't drawn. */
-function showCursor({ key }: KeyboardEvent, view: EditorView) {
-  if (/^(Arrow|Page|Home|End)/.test(key)) view.dispatch({ scrollIntoView: true });
-}
-
-function goBackOrForth(event: KeyboardEvent, view: EditorView) {
-  const turn = undoKey(event);
-  if (turn) ({ undo, redo })[turn](view);
-  return turn !== undefined;
-}
-
-/** The library's own command writes into read-only texts, too. */
-function insertLine(view: EditorView) {
-  return view.state.readOnly || insertNewline(view);
-}
-
-function insertTab({ state, dispatch }: EditorView) {
-  if (!state.readOnly)
-    dispatch(state.update(state.replaceSelection("\t"), { userEvent: "input.type" }));
-  return true;
-}
 
 /** Anything else, such as what is pasted, is undone by itself. */
 const letterByLetter = /^(input(\.type.*)?|delete\.(back|for)ward)$/;

@@ -1,0 +1,67 @@
+// The keys of a text do what they do in every other field. The editor's library was made for code.
+
+import {
+  deleteCharBackwardStrict,
+  deleteLineBoundaryBackward,
+  insertNewline,
+  redo,
+  standardKeymap,
+  undo,
+} from "@codemirror/commands";
+import { EditorView, keymap, type KeyBinding } from "@codemirror/view";
+import { undoKey } from "../../shortcut-key";
+import { deleteWord } from "./words";
+
+const bindings: KeyBinding[] = [
+  { key: "Enter", run: insertLine, shift: insertLine },
+  { key: "Backspace", run: deleteCharBackwardStrict, shift: deleteCharBackwardStrict },
+  { key: "Mod-Backspace", run: deleteWord(false), shift: deleteLineBoundaryBackward },
+  { key: "Mod-Delete", run: deleteWord(true) },
+  ...standardKeymap
+    .filter(({ key }) => key !== "Home" && key !== "End") // as the browser does it
+    .map(leaveSelection),
+];
+
+/** The library's own commands stop at the edge of what is selected, and only a letter's should. */
+function leaveSelection(binding: KeyBinding): KeyBinding {
+  const { key = "", run } = binding;
+  if (!/^(Mod-Arrow|ArrowUp|ArrowDown|Page)/.test(key)) return binding;
+  return {
+    ...binding,
+    run: (view) => (view.state.selection.main.empty || run!(view)) && run!(view),
+  };
+}
+
+/** The library would take the whole line. */
+const hasNothing = (_: ClipboardEvent, { state }: EditorView) => state.selection.main.empty;
+
+export const keys = [
+  EditorView.domEventObservers({ keydown: showCursor }),
+  EditorView.domEventHandlers({ keydown: goBackOrForth, copy: hasNothing, cut: hasNothing }),
+  keymap.of(bindings),
+];
+
+/** With Shift it leaves the text. */
+export const tabKey = keymap.of([{ key: "Tab", run: insertTab }]);
+
+/** It moves from where it stands, also when somebody has scrolled on: only lines in sight are drawn. */
+function showCursor({ key }: KeyboardEvent, view: EditorView) {
+  if (/^(Arrow|Page|Home|End)/.test(key)) view.dispatch({ scrollIntoView: true });
+}
+
+function goBackOrForth(event: KeyboardEvent, view: EditorView) {
+  const turn = undoKey(event);
+  if (turn) ({ undo, redo })[turn](view);
+  return turn !== undefined;
+}
+
+/** The library's own command writes into read-only texts, too. */
+function insertLine(view: EditorView) {
+  return view.state.readOnly || insertNewline(view);
+}
+
+function insertTab({ state, dispatch }: EditorView) {
+  if (!state.readOnly)
+    dispatch(state.update(state.replaceSelection("\t"), { userEvent: "input.type" }));
+  return true;
+}
