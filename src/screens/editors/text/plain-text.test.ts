@@ -10,6 +10,7 @@ const cases: [what: string, text: string, keys: string[], expected: string][] = 
   ["Home leads before them", "    a", ["Home", "x"], "x    a"],
   ["a word ends where its language ends it", "日本語を書く", ["Control+Backspace"], "日本語を"],
   ["a word may hold a sign", "I don't", ["Control+Backspace"], "I "],
+  ["signs are a word of their own", "a...", ["Control+Backspace"], "a"],
   ["a word may stand behind an emoji", "a 👍", ["Control+ArrowLeft", "b"], "a b👍"],
   ["a double click takes the last one", "日本語を書く", ["doubleClick", "b"], "日本語をb"],
   ["a selection is dragged as a whole", "ab", ["Home", "Shift+ArrowRight", "drag"], "ba"],

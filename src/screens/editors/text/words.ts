@@ -5,20 +5,21 @@ import { deleteCharBackwardStrict } from "@codemirror/commands";
 import type { EditorState } from "@codemirror/state";
 import type { EditorView } from "@codemirror/view";
 
-type Word = { from: number; to: number; isBlank: boolean };
+type Piece = { from: number; to: number; isBlank: boolean; isSign: boolean };
 
 const pieces = new Intl.Segmenter(undefined, { granularity: "word" });
 const farthest = 500; // in UTF-16 units, and longer than words are: long texts take it too long
 
-/** Those around a place in its line, with the blanks and signs between them. */
-export function wordsAround({ doc }: EditorState, at: number): Word[] {
+/** The words around a place in its line, with the blanks and signs between them. */
+export function wordsAround({ doc }: EditorState, at: number): Piece[] {
   const line = doc.lineAt(at);
   const start = Math.max(line.from, at - farthest);
   const text = doc.sliceString(start, Math.min(line.to, at + farthest));
   return Array.from(pieces.segment(text), ({ index, segment, isWordLike }) => ({
     from: start + index,
     to: start + index + segment.length,
-    isBlank: !isWordLike && !/[\p{Emoji_Presentation}\p{Extended_Pictographic}]/u.test(segment),
+    isBlank: segment.trim() === "",
+    isSign: !isWordLike && /^\p{P}/u.test(segment),
   }));
 }
 
@@ -28,11 +29,15 @@ export function wordEdge(state: EditorState, at: number, isForward: boolean): nu
   if (at === (isForward ? to : from))
     return Math.min(Math.max(at + (isForward ? 1 : -1), 0), state.doc.length);
   const around = wordsAround(state, at);
-  const words = around.filter(({ isBlank }) => !isBlank);
-  return isForward
-    ? (words.find((word) => word.to > at) ?? around.at(-1)!).to
-    : (words.findLast((word) => word.from < at) ?? around[0]!).from;
+  const edge = isForward
+    ? around.find((piece, i) => piece.to > at && isEdge(piece, around[i + 1]))?.to
+    : around.findLast((piece, i) => piece.from < at && isEdge(piece, around[i - 1]))?.from;
+  return edge ?? (isForward ? around.at(-1)!.to : around[0]!.from);
 }
+
+/** Several signs count as one word. */
+const isEdge = (piece: Piece, next: Piece | undefined) =>
+  !piece.isBlank && !(piece.isSign && next?.isSign);
 
 export function deleteWord(isForward: boolean) {
   return (view: EditorView) => {
