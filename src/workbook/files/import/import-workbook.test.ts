@@ -179,10 +179,6 @@ test.each<[string, SmallPackage]>([
   ["rich text within cells", withCell('<c r="A1" t="inlineStr"><is><r><t>a</t></r></is></c>')],
   ["rich text within cells", { sharedStrings: ["<r><t>a</t></r>"] }],
   ["worksheets without a place for cells", sheet("")],
-  [
-    "content outside the editing limits (Use unique worksheet names of 1–31 characters)",
-    { sheets: { [`${"long ".repeat(8)}name`]: "<sheetData/>" } },
-  ],
 ])("%s make a workbook read-only", (feature, content) => {
   expect(open(content)).toMatchObject({
     editable: false,
@@ -192,10 +188,20 @@ test.each<[string, SmallPackage]>([
   });
 });
 
+test("a workbook that could never be saved is read-only, and says why", () => {
+  const { editable, reason } = open({
+    sheets: { [`${"long ".repeat(8)}name`]: "<sheetData/>" },
+  });
+  expect([editable, reason]).toEqual([
+    false,
+    "This workbook stays read-only, because the editor can’t hold all of it. Use unique worksheet names of 1–31 characters.",
+  ]);
+});
+
 test("a package without room for the first save is read-only", () => {
   const files = smallPackageParts();
   for (const name of ["one", "two"]) files.set(`docProps/${name}.bin`, randomBytes(5.3 * 2 ** 20));
-  expect(importWorkbook(writeOfficeArchive(files)).reason).toContain("(Workbook exceeds 10 MiB)");
+  expect(importWorkbook(writeOfficeArchive(files)).reason).toContain(" Workbook exceeds 10 MiB.");
 });
 
 test("reasons are named once, in the order in which they are met", () => {

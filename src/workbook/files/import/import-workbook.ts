@@ -85,15 +85,18 @@ export function* importSteps(
   const calculated = yield* checkResults(book, complete, issues);
   if (context.hasRichText) issues.add("rich text within cells");
   const fitting = issues.size === 0 && (yield* withoutSpareResults(complete, checked));
-  if (fitting) yield* checkFirstSave(files, bytes, fitting, issues, { checked, calculated });
+  const refusal =
+    fitting && (yield* checkFirstSave(files, bytes, fitting, { checked, calculated }));
 
-  const editable = issues.size === 0;
+  const editable = issues.size === 0 && !refusal;
   return {
     model: (editable && fitting) || complete,
     editable,
     preserveArchive: editable,
     originalPreserved: true,
-    reason: importReason(issues),
+    reason: refusal
+      ? `This workbook stays read-only, because the editor can’t hold all of it. ${refusal}`
+      : importReason(issues),
   };
 }
 

@@ -2,28 +2,28 @@
 // save would refuse is found here, before anybody has typed anything.
 
 import type { Steps } from "../../../../core/model/steps";
+import { asSentence } from "../../../../core/model/text/as-sentence";
 import type { OfficeFiles } from "../../../../core/office/office-files";
 import type { WorkbookModel } from "../../../model/workbook-model";
 import { type ValidWorkbookOptions, validationSteps } from "../../../validate-workbook";
 import { addWorkbookState, packWorkbook } from "../../workbook-state";
-import type { ImportIssues } from "./import-issues";
 
 /** Smaller packages have room for the largest model, and trying takes long. */
 const certainlyFitting = { bytes: 4 * 1024 * 1024, total: 24 * 1024 * 1024, entries: 1_900 };
 
+/** What such a save would say, or nothing. */
 export function* checkFirstSave(
   files: OfficeFiles,
   bytes: Uint8Array,
   model: WorkbookModel,
-  issues: ImportIssues,
   known: ValidWorkbookOptions,
-): Steps<void> {
+): Steps<string> {
   try {
     yield* validationSteps(model, known);
     if (!certainlyFits(files, bytes)) tryToPack(files, model);
+    return "";
   } catch (error) {
-    const sentence = (error as Error).message.replace(/\.$/, "");
-    issues.add(`content outside the editing limits (${sentence})`);
+    return asSentence((error as Error).message);
   }
 }
 

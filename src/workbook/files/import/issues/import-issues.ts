@@ -23,7 +23,6 @@ export type ImportIssue =
   | "unsupported built-in workbook names"
   | "formula-defined or unsupported workbook names"
   | "invalid workbook names"
-  | `content outside the editing limits (${string})`
   // Formulas would show other results than the stored ones.
   | "formulas outside the supported function set"
   | "shared, array, or dynamic-array formulas"
