@@ -324,7 +324,8 @@ test("where a file closes, the home panel shows and the keyboard is on the next 
     tamwick.answer({ save: () => new Promise((cancel) => setTimeout(cancel, 300, null)) }),
   );
   await page.keyboard.press("Enter");
-  await page.getByRole("button", { name: "Save file", disabled: true }).waitFor();
+  for (const disabled of [true, false])
+    await page.getByRole("button", { name: "Save file", disabled }).waitFor();
   await expect.poll(focusedName).toBe("Save file"); // once more
   await button("No, don’t save").press("Enter");
   await expect.poll(focusedName).toBe("Untitled.xlsx");
