@@ -4,7 +4,9 @@
 
 import { readdirSync, statSync } from "node:fs";
 import path from "node:path";
+import { isSameContent } from "./same-content";
 import { SyncMemory, type Places } from "./sync-memory";
+import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
 const stateName = /^sync-[0-9a-f]{24}\.json$/;
 const mostStates = 5; // the latest ones
@@ -22,9 +24,26 @@ export function rememberFormerPairing(
   for (const statePath of states.slice(0, mostStates)) {
     const former = savedMemory({ ...places, statePath });
     if (former?.folderHead?.namespace !== remoteFolder) continue;
-    for (const [file, base] of former.files) memory.former.set(file, base);
+    for (const [file, base] of former.files) if (!base.isNew) memory.former.set(file, base);
     memory.save();
     return;
+  }
+}
+
+/** What was only moved on the server since then is still the same file, and moves here, too. */
+export async function followFormerFiles(
+  client: WorkspaceSync,
+  { local, remote }: BothSides,
+): Promise<void> {
+  const { memory } = client;
+  if (memory.former.size === 0) return;
+  const rows = new Map([...remote.values()].map((row) => [row.id, row]));
+  for (const [path, { id, revision }] of memory.former) {
+    const [entry, row] = [local.get(path), rows.get(id)];
+    if (!entry || !row || row.path === path || memory.files.has(path)) continue;
+    // Under another pairing, an id alone may mean another file.
+    if (await isSameContent(client, row, { path, ...entry }))
+      memory.files.set(path, { id, revision, hash: entry.hash });
   }
 }
 

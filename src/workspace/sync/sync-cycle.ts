@@ -19,7 +19,9 @@ import {
 import type { LocalFolders } from "./folders/local-folders";
 import { finishWorkspaceFolders, trashRemovedFolders } from "./folders/remove-folders";
 import { synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
+import { followFormerFiles } from "./former-pairing";
 import { hashedFile } from "./hashed-file";
+import { settleSent } from "./lost-answers";
 import { moveCycle } from "./move-phase";
 import { inWords, isAboutOneEntry, named } from "./one-entry";
 import { giveOtherName, removedMeanwhile, takeAway, tellOfEarlierTrash } from "./put-aside";
@@ -149,6 +151,8 @@ async function bringSidesTogether(
   sides: BothSides,
   here: LocalFolders,
 ): Promise<SyncIssue[]> {
+  await settleSent(client, sides);
+  await followFormerFiles(client, sides);
   waitAtBothEnds(client, sides);
   takeOverDoneMoves(client, sides);
   const folders = await prepareWorkspaceFolders(client, sides, here);

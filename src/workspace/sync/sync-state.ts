@@ -4,6 +4,7 @@
 
 import type { SyncRule } from "../../core/model/connection-view";
 import type { FolderMoveRequest } from "./server-rows";
+import type { LocalEntry } from "./workspace-sync";
 
 /** What both sides last agreed on for one file. */
 export type FileBase = {
@@ -18,6 +19,10 @@ export type FileBase = {
   time?: number;
   /** The server seems to have lost it, until its user says that somebody has removed it there. */
   isLost?: boolean;
+  /** The latest upload, while nobody knows whether it has arrived. */
+  sent?: LocalEntry;
+  /** That is all there is: the id is the one of the upload. */
+  isNew?: true;
 };
 
 /** A file action that the server doesn't know of yet, kept under the path the file had there. */

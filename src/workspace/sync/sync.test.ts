@@ -650,13 +650,15 @@ test("what another computer wrote on a returned server stays in sight, too", asy
 
 test("a pairing that ends and comes back leaves only real conflicts", async () => {
   const { server, computer } = await serverAndComputer();
-  for (const name of ["here", "there", "both", "none"]) computer.write(`${name}.txt`, "first");
+  for (const name of ["here", "there", "both", "none", "place"])
+    computer.write(`${name}.txt`, `first ${name}`);
   await computer.sync();
   server.pairing.disconnect(computer.deviceId);
   await expect(computer.sync()).rejects.toMatchObject({ status: 401 });
   computer.unpair();
   for (const name of ["here", "both"]) computer.write(`${name}.txt`, "edited here");
   for (const name of ["there", "both"]) server.files.save(`${folder}/${name}.txt`, "edited there");
+  server.files.move(`${folder}/place.txt`, `${folder}/moved.txt`);
   computer.pairAgain(server);
   await computer.sync();
   await computer.restart();
@@ -665,7 +667,8 @@ test("a pairing that ends and comes back leaves only real conflicts", async () =
     [expect.stringMatching(/^both \(conflict .*\)\.txt$/), "edited here"],
     ["both.txt", "edited there"],
     ["here.txt", "edited here"],
-    ["none.txt", "first"],
+    ["moved.txt", "first place"],
+    ["none.txt", "first none"],
     ["there.txt", "edited there"],
   ]);
   expect(server.files.text(`${folder}/here.txt`)).toBe("edited here");

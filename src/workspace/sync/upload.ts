@@ -10,6 +10,7 @@ import { isRecord } from "../../core/model/is-record";
 import { syncReply } from "../connection/sync-replies";
 import { isCount, isRevision, isServerId } from "./file-list";
 import { hashedFile, smallFile } from "./hashed-file";
+import { noteSent } from "./lost-answers";
 import { aboutOneEntry } from "./one-entry";
 import { conflictCopy } from "./put-aside";
 import type { ServerFileRow } from "./server-rows";
@@ -48,6 +49,7 @@ export async function upload(
     await discardRequest(client, route);
     throw changedMeanwhile();
   }
+  noteSent(client, relative, { ...local, uploadId: begun.uploadId });
   try {
     const done = await syncReply(
       await client.request(`${route}/complete`, { method: "POST", body: {} }),
@@ -59,11 +61,9 @@ export async function upload(
     if ((error as Partial<StatusError>).status !== 409) throw error;
     await discardRequest(client, route);
     // What took the place of a new file shows in the next list, and the two are compared.
-    if (replaced && client.modeFor(relative) !== "move") {
-      conflictCopy(client, relative);
-      // Without it, the file that is missing here would count as removed.
-      client.memory.files.delete(relative);
-    }
+    if (replaced && client.modeFor(relative) !== "move") conflictCopy(client, relative);
+    // With it, the file that is missing here or there would count as removed.
+    client.memory.files.delete(relative);
     throw error;
   }
 }

@@ -1,0 +1,46 @@
+import { expect, onTestFinished, test } from "vitest";
+import { scratchFolder } from "../../core/files/testing/scratch-folder";
+import { serverForTest } from "../../testing/server/server-for-test";
+import { Computer } from "./testing/computer";
+
+type Way = { done: string; act: (one: Computer) => unknown; after: Record<string, string> };
+
+const ways: Way[] = [
+  {
+    done: "renamed and changed",
+    async act(one) {
+      await one.move("a.txt", "b.txt");
+      one.write("b.txt", "newer");
+    },
+    after: { "b.txt": "newer" },
+  },
+  {
+    done: "renamed by another program",
+    act: (one) => one.moveOutside("a.txt", "b.txt"),
+    after: { "b.txt": "sent" },
+  },
+  { done: "trashed", act: (one) => one.trash("a.txt"), after: {} },
+];
+const uploads = [
+  { which: "new", kind: "lost after the work" },
+  { which: "changed", kind: "lost after the work" },
+  { which: "new", kind: "lost before the work" },
+] as const;
+
+test.each(uploads.flatMap((upload) => ways.map((way) => ({ ...upload, ...way }))))(
+  "a $which file whose upload was $kind is $done, and the server follows",
+  async ({ which, kind, act, after }) => {
+    const server = await serverForTest();
+    const one = new Computer(server, scratchFolder());
+    const two = new Computer(server, scratchFolder());
+    onTestFinished(() => [one, two].forEach(({ client }) => client.close()));
+    if (which === "changed") one.write("a.txt", "first");
+    for (const computer of [one, two]) await computer.sync();
+    one.write("a.txt", "sent");
+    server.inject({ kind, on: "POST /api/native/uploads/:id/complete" });
+    await expect(one.sync()).rejects.toThrow();
+    await act(one);
+    for (const computer of [one, two, one]) expect((await computer.sync()).issues).toEqual([]);
+    for (const computer of [one, two]) expect(computer.contents()).toEqual(after);
+  },
+);
