@@ -44,3 +44,16 @@ test.each(uploads.flatMap((upload) => ways.map((way) => ({ ...upload, ...way }))
     for (const computer of [one, two]) expect(computer.contents()).toEqual(after);
   },
 );
+
+test("a new file is moved on the server before its own computer knows that it has arrived", async () => {
+  const server = await serverForTest();
+  const computer = new Computer(server, scratchFolder());
+  onTestFinished(() => computer.client.close());
+  computer.write("a.txt", "sent");
+  server.inject({ kind: "lost after the work", on: "POST /api/native/uploads/:id/complete" });
+  await expect(computer.sync()).rejects.toThrow();
+  server.files.move("Tamwick Zezavav/a.txt", "Tamwick Zezavav/b.txt");
+  expect((await computer.sync()).issues).toEqual([]);
+  expect(computer.contents()).toEqual({ "b.txt": "sent" });
+  expect(server.files.files()).toHaveLength(1);
+});

@@ -124,6 +124,10 @@ async function replay(
   } catch (error) {
     const isAsNewFile = isMissingRoute(error);
     if (!isAsNewFile && !isRefusedFile(error)) throw error;
+    if (!isAsNewFile && !(await isStillListed(client, row))) {
+      // Another computer was faster. The next cycle sees what it did, and goes on from there.
+      return client.waiting.add([source, destination]);
+    }
     if (isAsNewFile && source.toLowerCase() === destination.toLowerCase())
       throw new Error(
         `“${source}” is now “${destination}” here. This case-only rename needs the updated Tamwick server file-sync API. Both copies are preserved. Update your server, or choose a name that differs in more.`,
@@ -135,6 +139,12 @@ async function replay(
       replayed.authorized.add(source);
     else memory.forget(source);
   }
+}
+
+async function isStillListed(client: WorkspaceSync, row: ServerFileRow): Promise<boolean> {
+  const { id, revision, path } = row;
+  const now = (await client.fileList()).find((other) => other.id === id);
+  return now?.revision === revision && now.path === path;
 }
 
 async function isSentAsNew(

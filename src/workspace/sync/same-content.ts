@@ -15,7 +15,7 @@ export async function isSameContent(
   { path, hash, size }: LocalEntry & { path: string },
 ): Promise<boolean | undefined> {
   if (row.size !== undefined && row.size !== size) return false;
-  if (staysOnServer(row.path)) return true;
+  if (staysOnServer(row.path)) return row.size === size;
   try {
     const answer = await requestRevision(client, row, row.path);
     const bytes = createHash("sha256");

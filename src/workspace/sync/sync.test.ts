@@ -468,6 +468,19 @@ test("a file that is renamed elsewhere keeps its earlier versions and what is wr
   expect(computer.earlierVersions("Notes/b.txt")).toEqual(["first"]);
 });
 
+test("a file that two computers rename at the same moment stands there once", async () => {
+  const { server, computer: one } = await serverAndComputer();
+  const other = new Computer(server, scratchFolder());
+  one.write("a.txt", "a");
+  for (const computer of [one, other]) await computer.sync();
+  await one.move("a.txt", "one.txt");
+  await other.move("a.txt", "other.txt");
+  const on = "PATCH /api/native/files/:id/path";
+  server.inject({ kind: "meanwhile", on, run: () => other.sync() });
+  for (const computer of [one, one, other]) expect((await computer.sync()).issues).toEqual([]);
+  for (const computer of [one, other]) expect(computer.contents()).toEqual({ "other.txt": "a" });
+});
+
 const anew = "so that the server makes the old one anew for it";
 test.each([
   ["moved into", "before the server lists its folders", "GET /api/native/folders"],

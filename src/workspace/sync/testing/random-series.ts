@@ -329,10 +329,10 @@ export async function playSeries(
     );
     const found = new Set((await Promise.all(texts)).flat());
     for (const text of saved) if (!found.has(text)) throw new Error(`Lost: ${text}`);
-    // What was moved to where it is kept is on its own computer alone.
+    // Where one computer keeps something, the other one has its files for itself.
     for (const { computer } of computers)
       for (const [place, text] of contentsOf(computer))
-        if (text !== null && computer.keepsHere(place)) kept.add(text);
+        if (text !== null && isKept(place)) kept.add(text);
     for (const { computer } of hasBackups ? [] : computers) {
       const seen = Object.values(computer.contents());
       for (const text of untouched)
