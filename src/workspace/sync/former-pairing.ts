@@ -30,20 +30,35 @@ export function rememberFormerPairing(
   }
 }
 
-/** What was only moved on the server since then is still the same file, and moves here, too. */
+/** What was only moved since then, here or on the server, is still the same file: it moves there, too. */
 export async function followFormerFiles(
   client: WorkspaceSync,
   { local, remote }: BothSides,
 ): Promise<void> {
-  const { memory } = client;
-  if (memory.former.size === 0) return;
+  const { memory, modeFor } = client;
+  const { files, former, localOperations } = memory;
+  if (former.size === 0) return;
   const rows = new Map([...remote.values()].map((row) => [row.id, row]));
-  for (const [path, { id, revision }] of memory.former) {
-    const [entry, row] = [local.get(path), rows.get(id)];
-    if (!entry || !row || row.path === path || memory.files.has(path)) continue;
+  const isNewHere = (path: string) =>
+    modeFor(path) === "two-way" && ![former, files, remote].some((table) => table.has(path));
+  const newHere = new Map(
+    [...local].filter(([path]) => isNewHere(path)).map(([path, { hash }]) => [hash, path]),
+  );
+  for (const [path, { id, revision, hash }] of former) {
+    const row = rows.get(id);
+    const destination = local.has(path) ? path : newHere.get(hash);
+    if (!row || destination === undefined || files.has(path)) continue;
+    const isMovedHere = destination !== path;
+    const isMovedThere = row.path !== path;
+    if (isMovedHere === isMovedThere) continue;
     // Under another pairing, an id alone may mean another file.
-    if (await isSameContent(client, row, { path, ...entry }))
-      memory.files.set(path, { id, revision, hash: entry.hash });
+    const entry = local.get(destination)!;
+    if (!(await isSameContent(client, row, { path: destination, ...entry }))) continue;
+    const base = { id, revision: isMovedHere ? row.revision : revision, hash: entry.hash };
+    files.set(path, base);
+    if (!isMovedHere) continue;
+    newHere.delete(hash);
+    localOperations.set(path, { operation: crypto.randomUUID(), kind: "move", destination, base });
   }
 }
 

@@ -663,7 +663,7 @@ test("what another computer wrote on a returned server stays in sight, too", asy
 
 test("a pairing that ends and comes back leaves only real conflicts", async () => {
   const { server, computer } = await serverAndComputer();
-  for (const name of ["here", "there", "both", "none", "place"])
+  for (const name of ["here", "there", "both", "none", "place", "name"])
     computer.write(`${name}.txt`, `first ${name}`);
   await computer.sync();
   server.pairing.disconnect(computer.deviceId);
@@ -672,11 +672,13 @@ test("a pairing that ends and comes back leaves only real conflicts", async () =
   for (const name of ["here", "both"]) computer.write(`${name}.txt`, "edited here");
   for (const name of ["there", "both"]) server.files.save(`${folder}/${name}.txt`, "edited there");
   server.files.move(`${folder}/place.txt`, `${folder}/moved.txt`);
+  await computer.move("name.txt", "NAME.txt");
   computer.pairAgain(server);
   await computer.sync();
   await computer.restart();
   await computer.sync();
   expect(Object.entries(computer.contents())).toEqual([
+    ["NAME.txt", "first name"],
     [expect.stringMatching(/^both \(conflict .*\)\.txt$/), "edited here"],
     ["both.txt", "edited there"],
     ["here.txt", "edited here"],
