@@ -241,6 +241,25 @@ test("a folder that the server can’t move as a whole goes there file by file",
   expect(places.sort()).toEqual(["", "New", "New/Deep", "New/Deep/b.txt", "New/a.txt"]);
 });
 
+test.each(["Deep", "a.txt"])(
+  "a folder with “%s” goes into a new one that has taken its old name",
+  async (name) => {
+    const { server, computer } = await serverAndComputer();
+    if (name === "Deep") computer.makeFolder("Plan/Deep");
+    else computer.write("Plan/a.txt", "a");
+    await computer.sync();
+    await computer.move("Plan", "Old");
+    computer.makeFolder("Plan");
+    await computer.move("Old", "Plan/Old");
+    // Were it asked to move a folder into itself, sync would never get past the lost answer.
+    const on = "PATCH /api/native/folders/move-path-v2";
+    server.inject({ kind: "lost after the work", on });
+    expect((await computer.sync()).issues).toEqual([]);
+    const places = server.files.tree(folder).map(({ path }) => path.slice(folder.length + 1));
+    expect(places.sort()).toEqual(["", "Plan", "Plan/Old", `Plan/Old/${name}`]);
+  },
+);
+
 test("many files that are suddenly gone are not deleted on the server", async () => {
   const { server, computer } = await serverAndComputer();
   for (let number = 0; number < 25; number += 1) computer.write(`${number}.txt`, "");

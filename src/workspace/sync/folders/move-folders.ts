@@ -2,8 +2,8 @@
 // nothing in them is sent again. A folder is known by its proof here and by its id there.
 // Where both sides have moved it, the server's place counts.
 //
-// A folder that can't move as a whole, because its new place is taken, is dissolved: its
-// files go one by one, and what both sides call by the same name becomes one folder.
+// A folder that can't move as a whole, because its new place is taken or lies in itself, is
+// dissolved: its files go one by one, and what both sides call by the same name becomes one folder.
 
 import path from "node:path";
 import { mayChange } from "../../../core/files/may-change";
@@ -146,8 +146,11 @@ function nextStep(cycle: FolderContext): (() => Promise<void> | void) | undefine
         isWithin(saved, parent.saved) && here === rebased(saved, parent.saved, parent.here),
     );
     if (goesAlong) continue;
-    if (isTakenThere(cycle, saved, here) || !isSelectedTree(cycle.client, here))
-      blocked.push(folder);
+    const isStuck =
+      isWithin(here.toLowerCase(), saved.toLowerCase()) ||
+      isTakenThere(cycle, saved, here) ||
+      !isSelectedTree(cycle.client, here);
+    if (isStuck) blocked.push(folder);
     else if (isLeftForLater(cycle, { saved, here })) later.push({ saved, here });
     else if (waitsForParent(folders, here)) blocked.push(folder);
     else return () => moveThere(cycle, saved, here);
