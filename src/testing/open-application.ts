@@ -46,7 +46,7 @@ export async function openApplication(
   );
   chmodSync(startBrowser, 0o755);
   const { child, ...opened } = await open(
-    path.join(profile, "shell", "browser"),
+    browserProfileOf(profile),
     "text=Settings & connection",
     [process.execPath, program, `--tamwick-profile=${profile}`, ...args],
     { TAMWICK_BROWSER: startBrowser, PATH: `${tools}:${process.env.PATH}` },
@@ -79,17 +79,13 @@ async function open(
   [command, ...args]: string[],
   environment: NodeJS.ProcessEnv = {},
 ): Promise<Opened & { child: ChildProcess }> {
-  const portFile = path.join(browserProfile, "DevToolsActivePort");
-  rmSync(portFile, { force: true }); // of the last start
+  rmSync(portFileIn(browserProfile), { force: true }); // of the last start
   const started = Date.now();
   const child = spawn(command, args, {
     stdio: "ignore",
     env: { ...process.env, ...environment },
   });
-  const connected = await untilItWorks(() => {
-    const [port] = readFileSync(portFile, "utf8").split("\n");
-    return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  });
+  const connected = await untilItWorks(() => connect(browserProfile));
   const page = await untilItWorks(async () => {
     const [first] = connected.contexts()[0].pages();
     await first.waitForSelector(content, { timeout: 1_000 });
@@ -105,6 +101,21 @@ async function open(
   );
   return { child, page, shownAfter: shown - started, end: () => ended(child, "SIGTERM") };
 }
+
+const portFileIn = (browserProfile: string) => path.join(browserProfile, "DevToolsActivePort");
+
+function connect(browserProfile: string) {
+  const [port] = readFileSync(portFileIn(browserProfile), "utf8").split("\n");
+  return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+}
+
+/** Of an application that is open, for who has left it alone for a while. */
+export async function connectedPage(profile: string): Promise<Page> {
+  const connected = await connect(browserProfileOf(profile));
+  return connected.contexts()[0].pages()[0]!;
+}
+
+const browserProfileOf = (profile: string) => path.join(profile, "shell", "browser");
 
 export async function untilItWorks<Result>(
   attempt: () => Result | Promise<Result>,

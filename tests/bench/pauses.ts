@@ -6,7 +6,7 @@ import { writeFileSync } from "node:fs";
 import path from "node:path";
 import { cell, documentOf, paragraph, row, text } from "../../src/documents/testing/documents";
 import { longDocument } from "../../src/documents/testing/long-document";
-import { openApplication, scratchFolder } from "../../src/testing/open-application";
+import { connectedPage, openApplication, scratchFolder } from "../../src/testing/open-application";
 import { writeWorkbook } from "../../src/workbook/files/own/write-workbook";
 import type { WorkbookModel } from "../../src/workbook/model/workbook-model";
 import { printFigure } from "./lib/figures";
@@ -94,11 +94,20 @@ await pause("a new row", click("Insert rows above"));
 await pause("its undo", press("Control+z"));
 await end();
 
-({ page, end } = await openWorkbook(longBalance()));
+const balance = await openWorkbook(longBalance());
+({ page, end } = balance);
 await selectCells("F1");
 await click("Formulas")();
 await click("Insert function")();
-await pause("trying out a formula behind 60,000 others", tryFormula("=Sheet4!D5000"));
+const formula = page.getByRole("dialog").getByLabel("Formula", { exact: true });
+await formula.evaluate((field: HTMLInputElement) => Object.assign(window, { field }));
+await unwatchedPause("trying out a formula behind 60,000 others", balance.profile, () => {
+  const { field } = window as unknown as { field: HTMLInputElement };
+  field.select();
+  field.setRangeText("=Sheet4!D5000");
+  field.dispatchEvent(new Event("input", { bubbles: true }));
+});
+await page.getByText("Result in F1: 821226450").waitFor();
 await end();
 process.exit();
 
@@ -134,17 +143,13 @@ async function selectCells(range: string) {
   await page.keyboard.press("Enter");
 }
 
-function tryFormula(formula: string) {
-  return () => page.getByRole("dialog").getByLabel("Formula", { exact: true }).fill(formula);
-}
-
 async function openWorkbook(model: WorkbookModel) {
   const profile = scratchFolder();
   const file = path.join(profile, "workbook.xlsx");
   writeFileSync(file, await writeWorkbook(model));
   const opened = await openApplication(profile, "--tamwick-open", file);
   await opened.page.getByText("Saved on this computer").waitFor();
-  return opened;
+  return { ...opened, profile };
 }
 
 /** What is left to do is one click. */
@@ -157,11 +162,29 @@ async function columns(count: number) {
 async function pause(command: string, run: () => Promise<unknown>) {
   const longest = page.evaluate(longestPause);
   await run();
-  printFigure(`the longest pause of ${command}`, {
-    time: await longest,
-    comparison: 1_000,
-    mark: 1,
-  });
+  printPause(command, await longest);
+}
+
+/**
+ * `run` runs in the page when nobody is connected: for those who are, the browser notes the whole
+ * call stack with each signal that a long chain of formulas throws, which takes longer than the
+ * chain itself.
+ */
+async function unwatchedPause(command: string, profile: string, run: () => void) {
+  await page.evaluate(`setTimeout(async () => {
+    const longest = (${longestPause})();
+    (${run})();
+    document.documentElement.dataset.longest = await longest;
+  }, 1_000)`);
+  await page.context().browser()!.close();
+  await new Promise((resolve) => setTimeout(resolve, 12_000));
+  page = await connectedPage(profile);
+  const longest = page.locator("html[data-longest]");
+  printPause(command, Number(await longest.getAttribute("data-longest")));
+}
+
+function printPause(command: string, time: number) {
+  printFigure(`the longest pause of ${command}`, { time, comparison: 1_000, mark: 1 });
 }
 
 /** Runs in the page, until it has been quiet for a second, and for ten at the most. */
