@@ -4,6 +4,7 @@
 
 import { readdirSync, statSync } from "node:fs";
 import path from "node:path";
+import { movedFiles } from "./moved-outside";
 import { isSameContent } from "./same-content";
 import { SyncMemory, type Places } from "./sync-memory";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
@@ -30,35 +31,28 @@ export function rememberFormerPairing(
   }
 }
 
-/** What was only moved since then, here or on the server, is still the same file: it moves there, too. */
+/** What was moved since then, here or on the server, is still the same file: it moves there, too. */
 export async function followFormerFiles(
   client: WorkspaceSync,
   { local, remote }: BothSides,
 ): Promise<void> {
   const { memory, modeFor } = client;
-  const { files, former, localOperations } = memory;
+  const { files, former } = memory;
   if (former.size === 0) return;
   const rows = new Map([...remote.values()].map((row) => [row.id, row]));
-  const isNewHere = (path: string) =>
+  const isNewHere = ([path]: [string, unknown]) =>
     modeFor(path) === "two-way" && ![former, files, remote].some((table) => table.has(path));
-  const newHere = new Map(
-    [...local].filter(([path]) => isNewHere(path)).map(([path, { hash }]) => [hash, path]),
-  );
+  const gone = [...former].filter(([path]) => !local.has(path));
+  const moved = movedFiles(gone, [...local].filter(isNewHere));
   for (const [path, { id, revision, hash }] of former) {
     const row = rows.get(id);
-    const destination = local.has(path) ? path : newHere.get(hash);
-    if (!row || destination === undefined || files.has(path)) continue;
-    const isMovedHere = destination !== path;
-    const isMovedThere = row.path !== path;
-    if (isMovedHere === isMovedThere) continue;
+    const entry = local.get(path);
+    if (!row || files.has(path)) continue;
+    // Whatever both have at the new place is compared there.
+    if (row.path === path && moved.has(path)) files.set(path, { id, revision: 0, hash });
     // Under another pairing, an id alone may mean another file.
-    const entry = local.get(destination)!;
-    if (!(await isSameContent(client, row, { path: destination, ...entry }))) continue;
-    const base = { id, revision: isMovedHere ? row.revision : revision, hash: entry.hash };
-    files.set(path, base);
-    if (!isMovedHere) continue;
-    newHere.delete(hash);
-    localOperations.set(path, { operation: crypto.randomUUID(), kind: "move", destination, base });
+    if (row.path !== path && entry && (await isSameContent(client, row, { path, ...entry })))
+      files.set(path, { id, revision, hash: entry.hash });
   }
 }
 

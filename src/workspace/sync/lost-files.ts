@@ -43,21 +43,24 @@ export function holdLostFiles(
   );
 }
 
-/** Those that the server's list lacks while they are still here, and those that it has. */
+/** Those whose content the server has nowhere while they are still here, and those that it has. */
 function compareWithList(
   { memory, modeFor, strays }: WorkspaceSync,
   { local, remote }: BothSides,
 ): { gone: KnownFile[]; kept: KnownFile[] } {
   const ids = new Set([...remote.values()].map(({ id }) => id));
   const known = [...memory.files];
-  const isGone = ([path, { id }]: KnownFile) =>
+  const kept = known.filter(([, { id }]) => ids.has(id));
+  const contents = new Set(kept.map(([, { hash }]) => hash));
+  const isGone = ([path, { id, hash }]: KnownFile) =>
     !ids.has(id) &&
+    !contents.has(hash) &&
     !remote.has(path) &&
     !strays.has(path) &&
     !memory.localOperations.has(path) &&
     local.has(path) &&
     modeFor(path) === "two-way";
-  return { gone: known.filter(isGone), kept: known.filter(([, { id }]) => ids.has(id)) };
+  return { gone: known.filter(isGone), kept };
 }
 
 function timeOf([, { time = 0 }]: KnownFile): number {

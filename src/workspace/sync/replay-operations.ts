@@ -79,29 +79,25 @@ async function replay(
     // Somebody else has moved it, too. The server's place counts, and it moves on there.
     return memory.follow(source, destination);
   }
-  const isUnchanged = row?.id === base.id && row.revision === base.revision;
-  if (!isUnchanged || !isSameBase(known, base) || local.has(source)) {
+  if (row?.id !== base.id || !isSameBase(known, base) || local.has(source)) {
     localOperations.delete(source);
-    if (row?.id === base.id && !isUnchanged && !local.has(source)) {
+    return;
+  }
+  const isChanged = row.revision !== base.revision;
+  if (kind === "trash" || destination === null) {
+    if (isChanged) {
       // It comes back as a new one. A cycle that ends before that leaves no lost file behind.
-      files.delete(source);
+      memory.forget(source);
       replayed.issues.push({
         path: source,
         error:
           "The server copy changed after the local file operation. The newer server copy is preserved at its original path.",
       });
-    }
-    return;
-  }
-  if (kind === "trash" || destination === null) {
-    if (!operation.wasGone) replayed.authorized.add(source);
+    } else if (!operation.wasGone) replayed.authorized.add(source);
     return;
   }
   if (!moved) {
-    // Somebody took it away by other means: the server's copy returns to its old place. One
-    // that was gone before is removed there like any other.
     localOperations.delete(source);
-    if (!operation.wasGone) files.delete(source);
     return;
   }
   if (taken && staysOnServer(destination)) {
@@ -120,7 +116,8 @@ async function replay(
     );
     remote.delete(source);
     remote.set(destination, { ...row, path: destination, revision });
-    memory.follow(source, destination, revision);
+    // What was changed there meanwhile comes to its new place.
+    memory.follow(source, destination, isChanged ? undefined : revision);
   } catch (error) {
     const isAsNewFile = isMissingRoute(error);
     if (!isAsNewFile && !isRefusedFile(error)) throw error;

@@ -23,6 +23,7 @@ import { followFormerFiles } from "./former-pairing";
 import { hashedFile } from "./hashed-file";
 import { settleSent } from "./lost-answers";
 import { moveCycle } from "./move-phase";
+import { noteMovesOutside } from "./moved-outside";
 import { inWords, isAboutOneEntry, named } from "./one-entry";
 import { giveOtherName, removedMeanwhile, takeAway, tellOfEarlierTrash } from "./put-aside";
 import { remoteFiles } from "./remote-files";
@@ -153,6 +154,7 @@ async function bringSidesTogether(
 ): Promise<SyncIssue[]> {
   await settleSent(client, sides);
   await followFormerFiles(client, sides);
+  noteMovesOutside(client, sides);
   waitAtBothEnds(client, sides);
   takeOverDoneMoves(client, sides);
   const folders = await prepareWorkspaceFolders(client, sides, here);
@@ -193,14 +195,16 @@ function isOtherSize({ size }: LocalEntry, remote: ServerFileRow): boolean {
   return remote.size !== undefined && remote.size !== size;
 }
 
-/** Many files at once that nobody trashed: perhaps a drive is missing. */
+/** Many files at once that nobody trashed, and that stand nowhere else: perhaps a drive is missing. */
 function passByMassDeletion(client: WorkspaceSync, sides: BothSides, authorized: Set<string>) {
   const { memory, modeFor, waiting } = client;
   const { local, remote } = sides;
+  const contents = new Set([...local.values()].map(({ hash }) => hash));
   const missing: string[] = [];
-  for (const path of memory.files.keys())
+  for (const [path, { hash }] of memory.files)
     if (
       !local.has(path) &&
+      !contents.has(hash) &&
       remote.has(path) &&
       !authorized.has(path) &&
       modeFor(path) === "two-way"

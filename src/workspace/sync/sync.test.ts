@@ -262,7 +262,7 @@ test.each(["Deep", "a.txt"])(
 
 test("many files that are suddenly gone are not deleted on the server", async () => {
   const { server, computer } = await serverAndComputer();
-  for (let number = 0; number < 25; number += 1) computer.write(`${number}.txt`, "");
+  for (let number = 0; number < 25; number += 1) computer.write(`${number}.txt`, `${number}`);
   await computer.sync();
   for (let number = 0; number < 5; number += 1) computer.remove(`${number}.txt`);
   await computer.sync();
@@ -275,6 +275,26 @@ test("many files that are suddenly gone are not deleted on the server", async ()
   }
   expect(server.files.files()).toHaveLength(21);
   expect(computer.read("new.txt")).toBe("new");
+});
+
+test("files that another program moves are the same files on the server, and move elsewhere", async () => {
+  const { server, computer: one } = await serverAndComputer();
+  const other = new Computer(server, scratchFolder());
+  onTestFinished(() => other.client.close());
+  const names = Array.from({ length: 25 }, (_, number) => `${number}.txt`);
+  for (const name of names) one.write(`Notes/${name}`, name);
+  for (const computer of [one, other]) await computer.sync();
+  const ids = names.map((name) => server.files.at(`${folder}/Notes/${name}`)!.id);
+  one.makeFolder("Notes/Old");
+  for (const name of names) one.moveOutside(`Notes/${name}`, `Notes/Old/${name}`);
+  one.write("Notes/Old/3.txt", "edited after its move");
+  other.write("Notes/4.txt", "edited there");
+  for (const computer of [other, one, other]) expect((await computer.sync()).issues).toEqual([]);
+  expect(names.map((name) => server.files.at(`${folder}/Notes/Old/${name}`)?.id)).toEqual(ids);
+  expect(other.contents()).toEqual(one.contents());
+  expect(one.read("Notes/Old/3.txt")).toBe("edited after its move");
+  expect(one.read("Notes/Old/4.txt")).toBe("edited there");
+  expect((await other.trashList()).items).toEqual([]);
 });
 
 test("files that were gone before their folder was trashed hold up nothing", async () => {
@@ -706,6 +726,26 @@ test("a pairing that ends and comes back leaves only real conflicts", async () =
     ["there.txt", "edited there"],
   ]);
   expect(server.files.text(`${folder}/here.txt`)).toBe("edited here");
+});
+
+test("a folder that was renamed while not paired stays one, whoever edits its files", async () => {
+  const { server, computer } = await serverAndComputer();
+  for (const name of ["a", "b", "c"]) computer.write(`Plan/${name}.txt`, name);
+  await computer.sync();
+  server.pairing.disconnect(computer.deviceId);
+  computer.unpair();
+  computer.moveOutside("Plan", "Plans");
+  computer.write("Plans/a.txt", "edited here");
+  server.files.save(`${folder}/Plan/b.txt`, "edited there");
+  computer.pairAgain(server);
+  for (let cycle = 0; cycle < 2; cycle += 1) await computer.sync();
+  expect(computer.contents()).toEqual({
+    Plan: null,
+    Plans: null,
+    "Plans/a.txt": "edited here",
+    "Plans/b.txt": "edited there",
+    "Plans/c.txt": "c",
+  });
 });
 
 test.each([

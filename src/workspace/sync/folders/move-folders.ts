@@ -283,14 +283,14 @@ async function moveThere(cycle: FolderContext, source: string, destination: stri
     });
   } catch {
     // Too much for one request: the files can still go by themselves.
-    return dissolve(cycle, { saved: source, here: destination, there: source });
+    return dissolve(cycle, { saved: source });
   }
   client.memory.folderHead = { ...client.memory.folderHead!, pendingMove: request };
   try {
     await finishPending(cycle);
   } catch (error) {
     if (!isUnfit(error)) throw error;
-    dissolve(cycle, { saved: source, here: destination, there: source });
+    dissolve(cycle, { saved: source });
   }
 }
 
@@ -532,22 +532,11 @@ export function hasOnlyMoved(
   return id === base.id && revision === base.revision + 1 && !isOtherSize;
 }
 
-/** Files without a file action of their own get one, as far as they have moved along. */
-function dissolve(
-  { client, sides, dissolved }: FolderContext,
-  { saved, here, there }: MovedFolder,
-) {
-  const { files, folders, localOperations } = client.memory;
+/** Its files have receipts of where they are now, and go one by one. */
+function dissolve({ client, dissolved }: FolderContext, { saved }: Pick<MovedFolder, "saved">) {
+  const { folders } = client.memory;
   dissolved.set(saved, folders.get(saved)!);
   folders.delete(saved);
-  if (there !== saved || here === undefined) return;
-  const operation = crypto.randomUUID();
-  for (const [file, base] of files) {
-    if (!isWithin(file, saved) || localOperations.has(file) || sides.local.has(file)) continue;
-    const destination = rebased(file, saved, here);
-    if (sides.local.has(destination))
-      localOperations.set(file, { operation, kind: "move", destination, base: { ...base } });
-  }
 }
 
 /** The saved move in its canonical form, if it fits the saved folders. */

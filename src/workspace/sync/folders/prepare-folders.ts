@@ -29,7 +29,6 @@ import {
   parentPaths,
   placesByProof,
   proofKey,
-  rebased,
   selectedRoot,
   selectedRows,
   workspaceRows,
@@ -226,7 +225,7 @@ async function prepareWorkspaceGeneration(
     assertWorkspaceRoot(root, proof);
   } else {
     completeOlderReceipts(memory, here);
-    assertLegacyCopies(client, sides, here);
+    assertLegacyCopies(client, sides);
     proof = await verifyRootCreationTime(root, () => client.assertLocalCommit());
   }
   client.activeWorkspaceGeneration = proof;
@@ -251,22 +250,12 @@ function completeOlderReceipts({ folders }: SyncMemory, here: LocalFolders) {
 }
 
 /** Before the root was ever proven, missing files could mean that another folder is in its place. */
-function assertLegacyCopies(client: WorkspaceSync, sides: BothSides, here: LocalFolders) {
-  const { memory, modeFor } = client;
-  const places = placesByProof(here);
-  const isRelocated = (file: string) =>
-    parentPaths(file).some((folder) => {
-      const receipt = memory.folders.get(folder);
-      const place = receipt && places.get(proofKey(receipt));
-      if (!place || place === folder) return false;
-      const now = rebased(file, folder, place);
-      return sides.local.has(now) && modeFor(now) === "two-way";
-    });
-  for (const file of missingFiles(client, sides))
-    if (!isRelocated(file))
-      throw generationAttention(
-        `“${file}” was synced and is missing on this computer, while this older connection is being verified. Put it back, or remove it in server Files, too.`,
-      );
+function assertLegacyCopies(client: WorkspaceSync, sides: BothSides) {
+  const missing = missingFiles(client, sides).next().value;
+  if (missing)
+    throw generationAttention(
+      `“${missing}” was synced and is missing on this computer, while this older connection is being verified. Put it back, or remove it in server Files, too.`,
+    );
 }
 
 /** Files that are gone here without a file action, while the server still has them. */

@@ -2,6 +2,7 @@
 // helper process, which only takes time here.
 
 import {
+  cpSync,
   existsSync,
   lstatSync,
   mkdirSync,
@@ -181,6 +182,19 @@ export class Computer {
   /** As another program does it: nobody tells sync. */
   moveOutside(source: string, destination: string): void {
     renameSync(this.#place(source), this.#place(destination));
+  }
+
+  /** The two names change places. */
+  exchangeOutside(one: string, other: string): void {
+    if (one === other) return;
+    const aside = `${one}.aside`;
+    this.moveOutside(one, aside);
+    this.moveOutside(other, one);
+    this.moveOutside(aside, other);
+  }
+
+  copyOutside(source: string, destination: string): void {
+    cpSync(this.#place(source), this.#place(destination), { recursive: true });
   }
 
   /** Gives the id of the item. */

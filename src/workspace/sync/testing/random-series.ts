@@ -29,6 +29,11 @@ type SeriesOptions = {
   hasPairings?: boolean;
   /** The server returns from a backup. */
   hasBackups?: boolean;
+  /**
+   * People move and rename with the system's file manager: files, all files of a folder, or folders.
+   * Nobody tells sync, and they go on working before it looks.
+   */
+  hasFileManager?: boolean;
   /** What else the application does on the disk of each computer. */
   alongside?: (name: string, folder: string) => Alongside;
   /** Told of each thing that happens. */
@@ -73,6 +78,7 @@ export async function playSeries(
     hasOthers = false,
     hasPairings = false,
     hasBackups = false,
+    hasFileManager = false,
     alongside,
     onStep = () => {},
   }: SeriesOptions,
@@ -109,6 +115,7 @@ export async function playSeries(
       if (error.includes("Rename one of them"))
         await computer.move(place, below(parentOf(place), `settled ${(settled += 1)}`));
       if (error.includes("Put it into the Trash here")) await computer.trash(place);
+      if (error.includes("make a new folder with this name")) computer.makeFolder(place);
       const [, nameThere] = /On the server, call it “(.+)”, too/.exec(error) ?? [];
       if (nameThere) server.files.move(`${remoteFolder}/${place}`, `${remoteFolder}/${nameThere}`);
       if (error.includes("say what is right")) computer.client.settleLostFiles(hasBackups);
@@ -209,6 +216,36 @@ export async function playSeries(
     }
   }
 
+  function useFileManager({ name, computer }: (typeof computers)[number]) {
+    const contents = contentsOf(computer).filter(([place]) => !computer.keepsHere(place));
+    const folders = ["", ...contents.filter(([, text]) => text === null).map(pathIn)];
+    const [source, text] = pick(contents) ?? [];
+    if (source === undefined) return;
+    const folder = pick(folders);
+    const isBatch = random() < 0.3;
+    const isNeighbour = ([place, other]: (typeof contents)[number]) =>
+      other !== null && parentOf(place) === parentOf(source);
+    const other = pick(contents.filter(isNeighbour))?.[0];
+    if (text !== null && other !== undefined && random() < 0.1) {
+      computer.exchangeOutside(source, other);
+      return onStep(`${name} exchanges ${source} and ${other} in the file manager`);
+    }
+    const moved = isBatch ? contents.filter(isNeighbour).map(pathIn) : [source];
+    const isRenamed = !isBatch && random() < 0.5;
+    const newName = text === null ? pick(names) : `${pick(names).toLowerCase()}.txt`;
+    const isCopied = random() < 0.2;
+    for (const place of moved) {
+      const destination = below(folder, isRenamed ? newName : path.posix.basename(place));
+      const isInItself = `${destination}/`.startsWith(`${place}/`);
+      if (isInItself || computer.has(destination) || computer.keepsHere(destination)) continue;
+      wasMovedOutside = true;
+      if (isCopied) computer.copyOutside(place, destination);
+      if (isCopied) computer.remove(place);
+      else computer.moveOutside(place, destination);
+      onStep(`${name} ${isCopied ? "copies and removes" : "drags"} ${place} to ${destination}`);
+    }
+  }
+
   function writeText(computer: Computer, place: string) {
     const text = `text ${saved.size} of series ${seed}`;
     saved.add(text);
@@ -284,6 +321,7 @@ export async function playSeries(
       else if (random() < 0.3) await sync(at);
       else if (random() < 0.15) actInWebApp();
       else if (hasFaults && random() < 0.1) await Promise.all(computers.map(sync));
+      else if (hasFileManager && random() < 0.4) useFileManager(at);
       else await act(at).catch((error: Error) => onStep(`${at.name} may not: ${error.message}`));
       if (!hasFaults) continue;
       if (random() < 0.15) {
@@ -375,6 +413,10 @@ function isOwn(place: string): boolean {
 
 function pathOf({ path }: { path: string }): string {
   return path;
+}
+
+function pathIn([place]: [string, string | null]): string {
+  return place;
 }
 
 function below(folder: string, entry: string): string {
