@@ -5,7 +5,6 @@ import type { MailDraftEdit, MailDraftView } from "../../core/model/mail";
 import { sameValue } from "../../core/model/same-value";
 import { cutText } from "../../core/model/text/cut-text";
 import type { StagedAttachment } from "../../core/services/organizer";
-import { rowToEdit } from "../organizer/item-versions";
 import type { CacheEdit, MailDraft } from "../organizer/organizer-cache";
 import { wordingOf } from "../organizer/wording";
 
@@ -19,23 +18,27 @@ export type EditedDraft = Omit<MailDraftEdit, "attachments"> & {
   attachments?: readonly StagedAttachment[];
 };
 
+type Storing = {
+  queue: boolean;
+  /** There is no account to send it from. */
+  isLocal: boolean;
+  /** The letter as this computer's own organizer has it. */
+  own?: MailDraft | undefined;
+};
+
 /** Stores the letter as the last one, and gives it. */
 export function storeDraft(
   cache: CacheEdit,
   value: EditedDraft,
-  { queue, isLocal }: { queue: boolean; isLocal: boolean },
+  { queue, isLocal, own }: Storing,
 ): MailDraft {
   const { drafts } = cache.mail;
   if (drafts.some(({ id, queued }) => id === value.id && queued))
     throw new Error("This message is queued. Wait for its Outbox status before editing.");
-  const { before, id } = rowToEdit(
-    drafts,
-    value.id,
-    (draft) => !value.shown || wordingOf("drafts", draft) === wordingOf("drafts", value.shown),
-  );
+  const before = own ?? drafts.find(({ id }) => id === value.id);
   const { to = "", cc = "", bcc = "", subject = "", body = "" } = value;
   const draft: MailDraft = {
-    id,
+    id: value.id || crypto.randomUUID(),
     to,
     cc,
     bcc,
@@ -50,7 +53,11 @@ export function storeDraft(
   if (draft.attachments.length > mostAttachments || size > largestAttachments)
     throw new Error("Choose up to five attachments, totaling 10 MiB.");
   if (queue) assertCanLeave(draft, isLocal);
-  cache.mail.drafts = [...drafts.filter((other) => other !== before), draft];
+  // What isn't in an account may have been sent from another computer, or changed there.
+  const seen = own ?? (before ? undefined : value.shown);
+  if (seen && wordingOf("drafts", seen) !== wordingOf("drafts", draft))
+    draft.id = crypto.randomUUID();
+  cache.mail.drafts = [...drafts.filter(({ id }) => id !== value.id), draft];
   return draft;
 }
 

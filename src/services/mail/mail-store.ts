@@ -21,7 +21,6 @@ import type { AccountStore, OrganizerConnection } from "../organizer/account-sto
 import { isRow } from "../organizer/cache-text";
 import { mostOutboxEntries, type MailDraft } from "../organizer/organizer-cache";
 import { withKeptRows } from "../organizer/same-rows";
-import { idInAccount } from "../organizer/wording";
 import type { LibraryRefusal } from "../transport/media-json";
 import { BodiesToFetch, withBodies } from "./mail-bodies";
 import { draftView, storeDraft, type EditedDraft } from "./mail-drafts";
@@ -52,7 +51,7 @@ export class MailStore {
   }
 
   #view(folder: string, account: Account): MailView {
-    const { cache, hasEnded, isLocal, shown, status } = account;
+    const { beside, cache, hasEnded, isLocal, status } = account;
     const { mail } = cache;
     const items = mail.folders.get(folder) ?? [];
     return {
@@ -60,7 +59,7 @@ export class MailStore {
       items,
       page: mailPageView(items, mail.pages.get(folder)),
       folders: mailFolderItems(mail.folderList),
-      drafts: shown.flatMap(({ cache }) => cache.mail.drafts.map(draftView)),
+      drafts: [...beside.mail.drafts, ...mail.drafts].map(draftView),
       outbox: [...mail.drafts.flatMap(refusedLetter), ...mail.outbox],
       status,
       local: isLocal,
@@ -231,15 +230,17 @@ export class MailStore {
     const account = await this.#store.account({ context });
     const holder = account.holderOf("drafts", value.id);
     const { isLocal } = account;
-    const store = (owner: Account, value: EditedDraft, queue: boolean) =>
-      owner.mutate((cache) => storeDraft(cache, value, { queue, isLocal }));
-    if (!queue || holder === account) return draftView(await store(holder, value, queue));
-    const letter = await store(holder, value, false);
-    const sent = await store(account, { ...letter, id: idInAccount("drafts", letter) }, true);
-    await holder.mutate(({ mail }) => {
-      mail.drafts = mail.drafts.filter((draft) => !sameValue(draft, letter));
+    const owner = queue ? account : holder;
+    const draft = await owner.mutate((cache) => {
+      const { drafts } = holder.cache.mail;
+      const own = holder.isLocal ? drafts.find(({ id }) => id === value.id) : undefined;
+      return storeDraft(cache, value, { queue, isLocal, own });
     });
-    return draftView(sent);
+    if (owner !== holder)
+      await holder.mutate(({ mail }) => {
+        mail.drafts = mail.drafts.filter(({ id }) => id !== value.id);
+      });
+    return draftView(draft);
   }
 
   async setImagePreference(enabled: boolean): Promise<boolean> {

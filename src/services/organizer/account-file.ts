@@ -88,9 +88,14 @@ export class AccountFile {
   }
 
   change<Result>(action: (cache: CacheEdit) => Result, guard: Guard): Promise<Result> {
-    const change = this.#lastChange.then(() => this.#change(action, guard));
-    this.#lastChange = change.catch(() => {});
-    return change;
+    return this.unchanged(() => this.#change(action, guard));
+  }
+
+  /** No other change begins before the work has ended. */
+  unchanged<Result>(work: () => Promise<Result>): Promise<Result> {
+    const done = this.#lastChange.then(work);
+    this.#lastChange = done.catch(() => {});
+    return done;
   }
 
   async #change<Result>(action: (cache: CacheEdit) => Result, guard: Guard): Promise<Result> {

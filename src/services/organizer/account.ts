@@ -1,13 +1,19 @@
 // One account, for as long as the connection stays as it is. Whoever works for an account holds
 // this object: once another one is connected, it gives, takes and asks for nothing any more.
 
-import type { OrganizerItem } from "../../core/model/organizer";
 import type { AccountContext } from "../../core/services/organizer";
 import type { LibraryRequest } from "../../core/services/workspace";
 import { mediaJson } from "../transport/media-json";
 import type { AccountFile } from "./account-file";
-import { rowsOf, type CacheEdit, type OrganizerCache, type RowKind } from "./organizer-cache";
-import { idInAccount } from "./wording";
+import { besideAccount } from "./beside-account";
+import {
+  emptyCache,
+  organizerKinds,
+  rowsOf,
+  type CacheEdit,
+  type OrganizerCache,
+  type RowKind,
+} from "./organizer-cache";
 
 /** What it needs of those who know the connection. */
 type Owner = {
@@ -47,9 +53,14 @@ export class Account {
     return this.local === this;
   }
 
-  /** All that is shown together: each row is in one of them. */
+  /** All that is shown together. What is being sent is in both, and counts as the account's. */
   get shown(): readonly Account[] {
-    return this.isLocal ? [this] : [this.local, this];
+    return this.isLocal ? [this] : [this, this.local];
+  }
+
+  /** What only this computer's own organizer has. */
+  get beside(): OrganizerCache {
+    return this.isLocal ? emptyCache : besideAccount(this.local.cache, this.cache);
   }
 
   /** The one of them that has a row. What is new belongs to this one. */
@@ -58,10 +69,15 @@ export class Account {
     return this.shown.find(hasIt) ?? this;
   }
 
-  /** What a row is called by now that a form shows: it gets another id when it leaves the folder. */
-  idNow(kind: RowKind, shown: OrganizerItem): string {
-    const sent = idInAccount(kind, shown);
-    return rowsOf(this.cache, kind).some(({ id }) => id === sent) ? sent : shown.id;
+  /** The server has these items now, or their user has decided against them. */
+  async leaveLocal(items: readonly { id: string }[]): Promise<void> {
+    const ids = new Set(items.map(({ id }) => id));
+    const isLeft = ({ id }: { id: string }) => !ids.has(id);
+    const { local } = this;
+    if (organizerKinds.every((kind) => local.cache[kind].every(isLeft))) return;
+    await local.mutate((cache) => {
+      for (const kind of organizerKinds) cache[kind] = cache[kind].filter(isLeft);
+    });
   }
 
   /** Throws once another account is connected. All that follows here does so by itself. */
@@ -86,6 +102,11 @@ export class Account {
     const result = await this.#file.change(action, this.assertOpen);
     if (this.#file.isOnDisk && !this.isLocal) this.#owner.noteKept(this);
     return result;
+  }
+
+  /** Everything in it stays as it is until the work has ended. */
+  unchanged<Result>(work: () => Promise<Result>): Promise<Result> {
+    return this.#file.unchanged(work);
   }
 
   /** Asks the server, below its route for this application. */

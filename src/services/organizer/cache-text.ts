@@ -63,16 +63,14 @@ export async function cacheOf(text: string): Promise<OrganizerCache> {
     throw unreadable({ cause });
   });
   if (!isRecord(file) || file.version !== 1 || !isRecord(file.mail)) throw unreadable();
-  const { version, mail, ...own } = file;
+  const { version, versions, mail, ...own } = file;
   const lists = { conflicts: [], ...own } as Record<string, unknown>;
   for (const name of ["contacts", "calendar", "tasks", "pending", "conflicts"])
     assertRows(lists[name]);
   for (const name of ["providerCalendar", "providerTasks"])
     if (lists[name] !== undefined) assertRows(lists[name]);
-  const { versions = {} } = lists;
-  if (!isRecord(versions) || !Object.values(versions).every(Array.isArray)) throw unreadable();
+  if (lists.removed !== undefined && !Array.isArray(lists.removed)) throw unreadable();
   lists.conflicts = (lists.conflicts as Record<string, unknown>[]).map(conflictOf);
-  if (lists.versions) lists.versions = new Map(Object.entries(versions));
   return { updated: null, ...lists, mail: mailOf(mail) } as unknown as OrganizerCache;
 }
 

@@ -11,10 +11,12 @@ import { readableText } from "../../core/model/server-rows";
 import { sha256 } from "../../core/files/sha256";
 import type { Account } from "./account";
 import type { AccountStore } from "./account-store";
+import { besideAccount } from "./beside-account";
 import { recordText } from "./cache-text";
 import { queueChanges } from "./change-queue";
 import type { CacheEdit, OrganizerCache } from "./organizer-cache";
 
+const changed = "The calendar changed. Preview the deletion again.";
 const longestTitle = 200; // in UTF-16 units
 
 type Target = { kind: "calendar" | "tasks"; item: OrganizerItem };
@@ -22,8 +24,9 @@ type Target = { kind: "calendar" | "tasks"; item: OrganizerItem };
 type CalendarDeletionPlan = {
   token: string;
   options: CalendarDeleteOptions;
+  account: Account;
   /** The digest is that of the options and the targets: it differs as soon as any of them does. */
-  parts: { account: Account; digest: string }[];
+  parts: { holder: Account; digest: string }[];
 };
 
 export class CalendarDeletion {
@@ -36,13 +39,12 @@ export class CalendarDeletion {
 
   async preview(options: CalendarDeleteOptions): Promise<CalendarDeletePreview> {
     const account = await this.#store.account();
-    const holders = "id" in options ? [account.holderOf("calendar", options.id)] : account.shown;
-    const parts = holders.map((account) => ({
-      account,
-      ...calendarDeletion(account.cache, options),
+    const parts = holdersOf(account, options).map((holder) => ({
+      holder,
+      ...calendarDeletion(shownOf(account, holder.cache, holder), options),
     }));
     const token = crypto.randomUUID();
-    this.#plan = { token, options: { ...options }, parts };
+    this.#plan = { token, options: { ...options }, account, parts };
     const all = parts.flatMap(({ targets }) => targets);
     const [events, tasks] = (["calendar", "tasks"] as const).map((kind) =>
       all.filter((target) => target.kind === kind),
@@ -59,18 +61,29 @@ export class CalendarDeletion {
   async confirm(token: string): Promise<number> {
     const plan = this.#plan;
     if (!plan || plan.token !== token) throw new Error("Preview the deletion again.");
+    const { account, options, parts } = plan;
+    const isMoved = holdersOf(account, options).some((holder, at) => holder !== parts[at]?.holder);
+    if (isMoved) throw new Error(changed);
     let count = 0;
-    for (const { account, digest } of plan.parts)
-      count += await account.mutate((cache) => {
+    for (const { holder, digest } of parts)
+      count += await holder.mutate((cache) => {
         if (this.#plan !== plan) throw new Error("Preview the deletion again.");
-        const current = calendarDeletion(cache, plan.options);
-        if (current.digest !== digest)
-          throw new Error("The calendar changed. Preview the deletion again.");
-        return deleteTargets(cache, current.targets, account);
+        const current = calendarDeletion(shownOf(account, cache, holder), options);
+        if (current.digest !== digest) throw new Error(changed);
+        return deleteTargets(cache, current.targets, holder);
       });
     if (this.#plan === plan) this.#plan = undefined;
     return count;
   }
+}
+
+function holdersOf(account: Account, options: CalendarDeleteOptions): readonly Account[] {
+  return "id" in options ? [account.holderOf("calendar", options.id)] : account.shown;
+}
+
+/** What is on its way to the account is deleted there. */
+function shownOf(account: Account, cache: OrganizerCache, holder: Account): OrganizerCache {
+  return holder === account ? cache : besideAccount(cache, account.cache);
 }
 
 function deleteTargets(cache: CacheEdit, targets: readonly Target[], { isLocal }: Account): number {

@@ -4,8 +4,6 @@ import { expect, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { serverForTest } from "../../testing/server/server-for-test";
 import { Computer } from "../../workspace/sync/testing/computer";
-import { merged } from "./item-versions";
-import { emptyCache } from "./organizer-cache";
 import { OrganizerComputer } from "./testing/organizer-computer";
 
 /** Two computers that are paired for files only, and a day on which they meet now and then. */
@@ -31,13 +29,17 @@ async function home() {
       ),
     );
   const [one, two] = computers.map(({ store }) => store);
-  return { computers, one: one!, two: two!, meet, names };
+  async function edit(store: typeof one, named: string, name?: string) {
+    const shown = (await store!.view("contacts")).items.find((item) => item.name === named)!;
+    await store!.save("contacts", { ...shown, name }, { shown, remove: name === undefined });
+  }
+  return { computers, one: one!, two: two!, meet, names, edit };
 }
 
 test("two computers that share only their files end with the same contacts, tasks and drafts", async () => {
-  const { computers, one, two, meet, names } = await home();
-  await one.save("contacts", { id: "ada", name: "Ada" });
-  await two.save("contacts", { id: "ben", name: "Ben" });
+  const { computers, one, two, meet, names, edit } = await home();
+  await one.save("contacts", { name: "Ada" });
+  await two.save("contacts", { name: "Ben" });
   await two.draft({ subject: "Half a letter" });
   await meet();
   expect(await names()).toEqual([
@@ -45,9 +47,9 @@ test("two computers that share only their files end with the same contacts, task
     ["Ada", "Ben"],
   ]);
 
-  await one.save("contacts", { id: "ada" }, { remove: true });
-  await one.save("contacts", { id: "ben", name: "Benno" });
-  await two.save("contacts", { id: "cem", name: "Cem" });
+  await edit(one, "Ada");
+  await edit(one, "Ben", "Benno");
+  await two.save("contacts", { name: "Cem" });
   await two.save("tasks", { title: "Call" });
   await meet();
   expect(await names()).toEqual([
@@ -55,9 +57,9 @@ test("two computers that share only their files end with the same contacts, task
     ["Benno", "Cem"],
   ]);
 
-  await one.save("contacts", { id: "cem", name: "Cem Winter" });
-  await two.save("contacts", { id: "cem", name: "Cem Summer" });
-  await two.save("contacts", { id: "ben" }, { remove: true });
+  await edit(one, "Cem", "Cem Winter");
+  await edit(two, "Cem", "Cem Summer");
+  await edit(two, "Benno");
   await meet();
   expect(await names()).toEqual([
     ["Cem Summer", "Cem Winter"],
@@ -69,19 +71,6 @@ test("two computers that share only their files end with the same contacts, task
     const files = readdirSync(path.join(folder, "Tamwick", "Organizer"));
     expect(files.filter((name) => name.startsWith("Local"))).toEqual(["Local.json"]);
   }
-});
-
-test("who deletes his version of a contact leaves another one's, also if that was merged twice", () => {
-  const cache = (name: string, ...versions: string[]) => ({
-    ...emptyCache,
-    contacts: name ? [{ id: "c", name }] : [],
-    versions: new Map([["contacts c", versions]]),
-  });
-  const ben = cache("Ben", "1", "3");
-  const later = { ...ben, tasks: [{ id: "t", title: "Call" }] };
-  const both = merged(merged(cache("Ada", "1", "2"), ben), later);
-  const { contacts } = merged(cache("", "1", "2", "4"), both);
-  expect(contacts).toContainEqual({ id: "c", name: "Ben" });
 });
 
 test("what an earlier conflict copy holds comes back, and one that can't be read stays", async () => {

@@ -7,7 +7,7 @@ import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { isOrganizerCopy, organizerFile } from "../../core/model/organizer";
 import { AccountFile, readCache, type Completed } from "./account-file";
-import { merged, withVersions } from "./item-versions";
+import { merged, withRemoved } from "./item-versions";
 import { hasRoom } from "./make-room";
 import type { OrganizerCache } from "./organizer-cache";
 import type { Vault } from "./patient-vault";
@@ -46,7 +46,7 @@ export class LocalFile extends AccountFile {
   }
 
   protected override write(cache: OrganizerCache, guard: () => void): Promise<boolean> {
-    return super.write(withVersions(this.cache, cache), guard);
+    return super.write(withRemoved(this.cache, cache), guard);
   }
 }
 

@@ -11,7 +11,6 @@ import type {
 } from "../../core/model/mail";
 import type { OrganizerConflict, OrganizerItem, OrganizerKind } from "../../core/model/organizer";
 import type { StagedAttachment } from "../../core/services/organizer";
-import type { ItemVersions } from "./item-versions";
 
 export type OrganizerCache = {
   readonly [Kind in OrganizerKind]: readonly OrganizerItem[];
@@ -31,8 +30,8 @@ export type OrganizerCache = {
   readonly hasReturned?: boolean;
   /** Earlier accounts whose unsent work is in this one. */
   readonly takenOver?: readonly string[];
-  /** Only of what belongs to this computer alone. */
-  readonly versions?: ItemVersions;
+  /** The ids of rows that left this computer's own organizer: no other one brings them back. */
+  readonly removed?: readonly string[];
 };
 
 type Writable<Fields> = { -readonly [Name in keyof Fields]: Fields[Name] };

@@ -7,7 +7,6 @@ import { sameValue } from "../../core/model/same-value";
 import { readableText } from "../../core/model/server-rows";
 import type { Account } from "./account";
 import { queueChanges } from "./change-queue";
-import { rowToEdit } from "./item-versions";
 import { organizerKinds, type CacheEdit } from "./organizer-cache";
 import { sendHeldChanges } from "./unsent-work";
 
@@ -36,27 +35,27 @@ export function isKind(kind: unknown): kind is OrganizerKind {
   return (organizerKinds as readonly unknown[]).includes(kind);
 }
 
-type ShownAccount = Pick<Account, "cache" | "context" | "hasEnded" | "isLocal" | "status"> & {
-  local: Pick<Account, "cache">;
-};
+type ShownAccount = Pick<
+  Account,
+  "beside" | "cache" | "context" | "hasEnded" | "isLocal" | "status"
+>;
 
 /** What is shown of one kind. */
 export function organizerView(
-  { cache, context, hasEnded, isLocal, local, status }: ShownAccount,
+  { beside, cache, context, hasEnded, isLocal, status }: ShownAccount,
   kind: OrganizerKind,
   isLocked: boolean,
 ): OrganizerView {
   const { generation } = context;
   const connected = { contacts: [], calendar: cache.providerCalendar, tasks: cache.providerTasks };
   const own = cache[kind];
-  const beside = isLocal ? [] : local.cache[kind];
   return {
     items: [
       ...(kind === "contacts" ? own.map((contact) => withAvatar(contact, generation)) : own),
       ...(connected[kind] ?? []),
-      ...beside,
+      ...beside[kind],
     ],
-    beside: beside.length,
+    beside: beside[kind].length,
     conflicts: cache.conflicts.filter((conflict) => conflict.kind === kind),
     pending: cache.pending.filter((operation) => operation.kind === kind).length,
     updated: cache.updated,
@@ -94,15 +93,13 @@ export function editItem(cache: CacheEdit, edit: OrganizerEdit): OrganizerItem {
   const isAsShown = (item: OrganizerItem) =>
     // A server may say "" or null where nobody has written anything.
     !shown || concerned.every((field) => sameValue(item[field] || null, shown[field] || null));
-  const isKnown = cache[kind].some((item) => item.id === value.id);
-  const { before, id } = rowToEdit(
-    cache[kind],
-    // What a form shows and this computer's own organizer hasn't may be another account's.
-    isLocal && shown && !isKnown ? undefined : value.id,
-    (item) => !isLocal || isAsShown(item), // an account asks its server, and the user
-  );
-  if (remove && isKnown && !before)
+  const before = cache[kind].find((item) => item.id === value.id);
+  // No server has what the form shows, or another one, and this computer's own organizer hasn't it.
+  const isReplaced = !before && shown !== undefined && (isLocal || !shown.updated_at);
+  if (remove && isReplaced)
     throw new Error("Another computer has changed this. Close this question and look at it again.");
+  const isNew = !value.id || isReplaced || (isLocal && before && !remove);
+  const id = isNew ? crypto.randomUUID() : value.id!;
   assertOwn(cache, kind, { external: before?.external, ...value, id });
   const conflict = cache.conflicts.find((change) => change.kind === kind && change.id === id);
   if (conflict?.cause === "changed")
@@ -118,7 +115,7 @@ export function editItem(cache: CacheEdit, edit: OrganizerEdit): OrganizerItem {
     assertSound(kind, item);
   }
 
-  const others = cache[kind].filter((other) => other.id !== id);
+  const others = cache[kind].filter((other) => other.id !== value.id);
   cache[kind] = remove ? others : [...others, item];
   if (isLocal) return item;
   if (refused) cache.conflicts = cache.conflicts.filter((change) => change !== refused);

@@ -56,10 +56,15 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
   ): Promise<OrganizerItem> {
     if (!isKind(kind) || !isRecord(value)) throw new Error("Invalid organizer item.");
     const account = await this.account();
-    const edited = shown ? { ...value, id: account.idNow(kind, shown) } : value;
-    const holder = account.holderOf(kind, edited.id);
-    const edit = { kind, value: edited, remove, shown, isLocal: holder.isLocal };
-    return holder.mutate((cache) => editItem(cache, edit));
+    for (;;) {
+      const holder = account.holderOf(kind, value.id);
+      const edit = { kind, value, remove, shown, isLocal: holder.isLocal };
+      const item = await holder.mutate((cache) =>
+        // Its turn may come only after the item has gone to the account.
+        account.holderOf(kind, value.id) === holder ? editItem(cache, edit) : undefined,
+      );
+      if (item) return item;
+    }
   }
 
   keepForm(kind: FormKind, form: FormInWork | null): Promise<void> {
@@ -90,14 +95,10 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
   }
 
   async unsentWork(): Promise<UnsentWork> {
-    const { cache, isLocal, local, server } = await this.account();
-    const count = (kind: OrganizerKind) => (isLocal ? 0 : local.cache[kind].length);
-    const beside = {
-      contacts: count("contacts"),
-      calendar: count("calendar"),
-      tasks: count("tasks"),
-    };
-    return { server, ...unsentWork(cache), beside };
+    const { beside, cache, server } = await this.account();
+    const { contacts, calendar, tasks } = beside;
+    const counts = { contacts: contacts.length, calendar: calendar.length, tasks: tasks.length };
+    return { server, ...unsentWork(cache), beside: counts };
   }
 
   async sendHeldWork(): Promise<void> {
@@ -105,7 +106,10 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
   }
 
   async resolve(operationIds: readonly string[], choice: ConflictChoice): Promise<true> {
-    return (await this.account()).mutate((cache) => resolveConflicts(cache, operationIds, choice));
+    const account = await this.account();
+    const decided = await account.mutate((cache) => resolveConflicts(cache, operationIds, choice));
+    if (choice !== "send") await account.leaveLocal(decided);
+    return true;
   }
 
   async deleteProviderTask(id: string): Promise<void> {

@@ -12,7 +12,6 @@ import type {
   OrganizerSync as SyncOutcome,
 } from "../../core/model/organizer";
 import { readableRows } from "../../core/model/server-rows";
-import { asSentence } from "../../core/model/text/as-sentence";
 import { syncRoute } from "../../workspace/connection/network-route";
 import { outboxRequest } from "../mail/mail-drafts";
 import type { LibraryRefusal } from "../transport/media-json";
@@ -39,7 +38,6 @@ import {
 } from "./returned-server";
 import { withKeptRows } from "./same-rows";
 import { settleChanges, type AnsweredChange } from "./settle-changes";
-import { idInAccount } from "./wording";
 
 const mostItems = 10_000; // of each kind
 const mostConnectedTasks = 30_000;
@@ -87,43 +85,23 @@ export class OrganizerSync {
   }
 
   /**
-   * Brings what only this computer's own organizer has to the server. There it stays until the
-   * lists of the server have it: at no moment does all hang on one computer.
+   * Brings what only this computer's own organizer has to the server. From now on it is the
+   * account's. Until the server has it, it also stays where it was: at no moment does all hang on
+   * one computer.
    */
   async sendLocalItems(kinds = organizerKinds): Promise<SyncOutcome> {
     const account = await this.#store.account();
-    const taken: AnsweredChange[] = [];
-    const refused: string[] = [];
-    try {
-      try {
-        for (const kind of kinds)
-          for (const { id } of account.local.cache[kind]) {
-            const item = account.local.cache[kind].find((row) => row.id === id);
-            if (!item) continue; // deleted since
-            const answer = await this.#send(localSave(kind, item), account);
-            if (answer.item) taken.push(answer);
-            const { cause, error } = answer.refusal ?? {};
-            // Where it was "changed", another computer has sent it.
-            if (cause === "refused") refused.push(`${String(item.name ?? item.title)}: ${error}`);
-          }
-      } finally {
-        await account.mutate((cache) => settleChanges(cache, taken));
+    const take = (cache: CacheEdit) => {
+      const { beside } = account;
+      for (const kind of kinds) {
+        const saves = beside[kind].map((item) => firstSave(kind, item));
+        cache[kind] = [...cache[kind], ...saves.map(({ value }) => value)];
+        cache.pending = [...cache.pending, ...saves];
       }
-      await this.ended(); // that run may have read the lists before
-      const outcome = await this.sync();
-      // Another computer had sent it before, and somebody has deleted it since.
-      const isDeleted = ({ operation: { id, kind } }: AnsweredChange) =>
-        "synced" in outcome && account.cache[kind].every((item) => item.id !== id);
-      const deleted = new Set(taken.filter(isDeleted).map(({ operation }) => operation.id));
-      await account.local.mutate((local) => leaveOut(local, deleted));
-      const [first, ...others] = refused;
-      const more = others.length > 0 ? ` Your server refused ${others.length} more, too.` : "";
-      if (first !== undefined) throw new Error(asSentence(first) + more);
-      return outcome;
-    } catch (error) {
-      account.status = (error as Error).message;
-      throw error;
-    }
+    };
+    if (!account.isLocal) await account.local.unchanged(() => account.mutate(take));
+    await this.ended(); // that run may have begun without them
+    return this.sync();
   }
 
   async #run(account: Account): Promise<SyncOutcome> {
@@ -160,12 +138,14 @@ export class OrganizerSync {
       failures.push(error);
     };
     await this.#store.bringEarlierWork(account).catch(waits);
-    await this.#sendChanges(attempt, account);
+    const sent = await this.#sendChanges(attempt, account);
     const lists: ServerLists = new Map();
     for (const kind of organizerKinds)
       await attempt(async () => void lists.set(kind, await this.#list(kind, account)));
+    await attempt(() => this.#leaveOutDeleted(sent, lists, account));
     await attempt(() => this.#takeOver(lists, answered, account));
-    await attempt(() => this.#leaveOutSent(account));
+    const there = [...lists.values()].flatMap(({ items }) => items);
+    await attempt(() => account.leaveLocal(there));
     await attempt(() => this.#refreshConnectedTasks(account));
     for (const draft of account.cache.mail.drafts)
       if (draft.queued) await attempt(() => this.#sendLetter(draft, account));
@@ -174,15 +154,23 @@ export class OrganizerSync {
 
   /**
    * Each write of a full cache takes longer than a request, so answers are settled together.
-   * One that is lost before that comes again: the server knows a change that is sent twice.
+   * One that is lost before that comes again: the server knows a change that is sent twice. Gives
+   * the items that it took.
    */
-  async #sendChanges(attempt: Attempt, account: Account) {
+  async #sendChanges(attempt: Attempt, account: Account): Promise<ReadonlySet<string>> {
+    const sent = new Set<string>();
     let answered: AnsweredChange[] = [];
     let lastSettled = Date.now();
     const settle = async () => {
       const changes = answered;
       answered = [];
-      if (changes.length > 0) await account.mutate((cache) => settleChanges(cache, changes));
+      const taken = changes.flatMap(({ operation, refusal }) => (refusal ? [] : [operation]));
+      for (const { id } of taken) sent.add(id);
+      try {
+        await account.leaveLocal(taken);
+      } finally {
+        if (changes.length > 0) await account.mutate((cache) => settleChanges(cache, changes));
+      }
       lastSettled = Date.now();
     };
     try {
@@ -203,6 +191,21 @@ export class OrganizerSync {
     } finally {
       await settle();
     }
+    return sent;
+  }
+
+  /**
+   * Another computer may have sent an item before, and the answer is the one that it got. Where the
+   * item isn't listed, somebody has deleted it since.
+   */
+  async #leaveOutDeleted(sent: ReadonlySet<string>, lists: ServerLists, account: Account) {
+    await account.mutate((cache) => {
+      for (const [kind, { items }] of lists) {
+        const there = new Set(items.map(({ id }) => id));
+        const isLeft = ({ id }: OrganizerItem) => there.has(id) || !sent.has(id);
+        if (!cache[kind].every(isLeft)) cache[kind] = cache[kind].filter(isLeft);
+      }
+    });
   }
 
   async #send(operation: OrganizerOperation, account: Account): Promise<AnsweredChange> {
@@ -291,29 +294,6 @@ export class OrganizerSync {
     return suspects.length > mostRemoved;
   }
 
-  /**
-   * What was sent to the server from this computer's own organizer leaves it. The latest of it is
-   * sent again: its answer may have been lost, or gone to another computer, and only who has it can
-   * tell later whether the server has returned from a backup.
-   */
-  async #leaveOutSent(account: Account) {
-    const { cache, local } = account;
-    const versions = new Map<string, string>();
-    const sent = organizerKinds.flatMap((kind) => {
-      const saves = local.cache[kind].map((item) => localSave(kind, item));
-      if (saves.length > 0)
-        for (const { id, updated_at } of cache[kind]) if (updated_at) versions.set(id, updated_at);
-      return saves.filter(({ id }) => versions.has(id));
-    });
-    const [latest] = sent.sort((one, other) =>
-      versions.get(one.id)! < versions.get(other.id)! ? 1 : -1,
-    );
-    if (!latest) return;
-    const answer = await this.#send(latest, account);
-    if (answer.item) await account.mutate((cache) => settleChanges(cache, [answer]));
-    await local.mutate((local) => leaveOut(local, new Set(sent.map(({ id }) => id))));
-  }
-
   async #refreshConnectedTasks(account: Account) {
     let answer: unknown;
     try {
@@ -361,20 +341,13 @@ export class OrganizerSync {
 }
 
 /**
- * As each computer sends an item of its own organizer. The server takes it from one, and gives the
- * others the same answer.
+ * The same from each computer that has the item in its own organizer: the server takes it from one,
+ * and gives the others the same answer.
  */
-function localSave(kind: OrganizerKind, item: OrganizerItem): OrganizerOperation {
-  const id = idInAccount(kind, item);
-  const value = { ...item, id };
+function firstSave(kind: OrganizerKind, item: OrganizerItem): OrganizerOperation {
+  const { updated_at, ...value } = item;
+  const { id } = value;
   return { operationId: id, kind, id, action: "save", baseUpdatedAt: null, value };
-}
-
-function leaveOut(local: CacheEdit, idsInAccount: ReadonlySet<string>): void {
-  for (const kind of organizerKinds) {
-    const isLeft = (item: OrganizerItem) => !idsInAccount.has(idInAccount(kind, item));
-    if (!local[kind].every(isLeft)) local[kind] = local[kind].filter(isLeft);
-  }
 }
 
 /** No answer came, or the server wants to be left alone: whatever follows would fail alike. */

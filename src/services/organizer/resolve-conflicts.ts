@@ -1,16 +1,16 @@
 import { queueChanges } from "./change-queue";
-import { organizerKinds, type CacheEdit } from "./organizer-cache";
+import { organizerKinds, type CacheEdit, type RefusedOperation } from "./organizer-cache";
 import { sendHeldChanges } from "./unsent-work";
 
 /**
  * Ends conflicts as the user chose: with the server's version, which comes with the next sync, or
- * also with his own as a new item. What was only held back can be sent as it is.
+ * also with his own as a new item. What was only held back can be sent as it is. Gives the items.
  */
 export function resolveConflicts(
   cache: CacheEdit,
   operationIds: readonly string[],
   choice: unknown,
-): true {
+): readonly RefusedOperation[] {
   const ids = new Set(operationIds);
   const chosen = cache.conflicts.filter(({ operationId }) => ids.has(operationId));
   const canSend = chosen.every(({ cause }) => cause === "held");
@@ -18,7 +18,7 @@ export function resolveConflicts(
   if (chosen.length === 0 || !isChoice) throw new Error("Choose how to keep this conflict.");
   if (choice === "send") {
     sendHeldChanges(cache, chosen);
-    return true;
+    return chosen;
   }
   cache.conflicts = cache.conflicts.filter(({ operationId }) => !ids.has(operationId));
   for (const kind of organizerKinds) {
@@ -35,5 +35,5 @@ export function resolveConflicts(
     cache[kind] = [...cache[kind], ...copies.map(({ value }) => value)];
     queueChanges(cache, copies);
   }
-  return true;
+  return chosen;
 }

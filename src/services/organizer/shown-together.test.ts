@@ -3,7 +3,7 @@
 
 import { readdirSync } from "node:fs";
 import path from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { serverForTest } from "../../testing/server/server-for-test";
 import { Computer } from "../../workspace/sync/testing/computer";
@@ -73,16 +73,31 @@ test("all of it goes to the server once, whoever sends it, and what is refused s
   server.inject({ kind: "lost after the work", on: change, skip: 1 });
   await expect(work.store.sendLocalItems()).rejects.toThrow("broke off");
   await expect(work.names()).resolves.toEqual(["Ada", "Ben", "Cem"]);
-  server.inject({ kind: "status", status: 422, error: "No such name.", on: change });
-  await expect(home.store.sendLocalItems()).rejects.toThrow("Ada: No such name.");
-  expect(await home.names()).toEqual(["Ada", "Ben", "Cem"]);
-  expect(await home.store.view("contacts")).toMatchObject({ beside: 1 });
-  await work.store.sendLocalItems(); // still with all three in its folder
+  await home.store.sendLocalItems();
   await meet();
   for (const { names, store } of [home, work]) {
     expect(await names()).toEqual(["Ada", "Ben", "Cem"]);
     expect(await store.view("contacts")).toMatchObject({ beside: 0, conflicts: [], pending: 0 });
   }
+});
+
+test("what is edited or deleted while all is sent stays so, and is there once", async () => {
+  const { server, home, work, meet } = await office();
+  for (const name of ["Ada", "Ben", "Cem"]) await home.store.save("contacts", { name });
+  await meet();
+  for (const { organizer } of [home, work]) organizer.pair();
+  const [ada, ben] = (await home.store.view("contacts")).items;
+  const change = "POST /api/native/zezavav/zezavav-organizer/:kind";
+  server.inject({ kind: "late answer", by: 200, on: change });
+  const sending = home.store.sendLocalItems();
+  await vi.waitFor(() => expect(server.organizer.items("contacts")).toHaveLength(1));
+  await home.store.save("contacts", { id: ada!.id, phone: "1" }, { shown: ada });
+  await home.store.save("contacts", ben!, { shown: ben, remove: true });
+  await sending;
+  for (const { store } of [home, work]) await store.sync();
+  expect(await work.names()).toEqual(["Ada 1", "Ben", "Cem"]); // its folder still has all three
+  await meet();
+  for (const { names } of [home, work]) expect(await names()).toEqual(["Ada 1", "Cem"]);
 });
 
 test("what was sent from the folder is known when the server returns from a backup", async () => {

@@ -86,14 +86,14 @@ export class LetterInWork {
   }
 
   #edit(draft: MailDraftView): MailDraftEdit {
-    return { ...editOf(draft), shown: this.#shown };
+    return { ...editOf(draft), id: this.#state.draft.id, shown: this.#shown };
   }
 
   #isSafe(draft: MailDraftView, saved: MailDraftView) {
     this.#shown = saved;
     for (const { id } of draft.attachments) this.#staged.delete(id);
     if (this.#state.draft === draft) this.#set({ problem: "" });
-    // Where another computer has changed it meanwhile, it goes on as a letter beside that one.
+    // Other words may have another id, so that another computer's stay beside them.
     if (saved.id !== draft.id) this.#set({ draft: { ...this.#state.draft, id: saved.id } });
   }
 
@@ -198,7 +198,7 @@ function editOf({ id, to, cc, bcc, subject, body, attachments }: MailDraftView):
 }
 
 function textOf(draft: MailDraftView): string {
-  return JSON.stringify(editOf(draft));
+  return JSON.stringify({ ...editOf(draft), id: undefined });
 }
 
 function sizeOf(attachments: AttachmentView[]): number {

@@ -130,10 +130,13 @@ export async function playOffice(
     return `pairs again${isAsked ? ", and agrees to what has waited" : ""}`;
   }
 
-  /** "Send all", for all that stands beside the account. */
-  async function sendAll({ computer }: Person): Promise<string> {
-    await computer.store.sendLocalItems();
-    return "sends all that only his folder has";
+  /** "Send all", for all that stands beside the account. Meanwhile, he goes on. */
+  async function sendAll(person: Person): Promise<string> {
+    const sending = person.computer.store.sendLocalItems();
+    const planning = plan(person);
+    await Promise.allSettled([sending, planning]);
+    await sending;
+    return `sends all that only his folder has, and meanwhile ${await planning}`;
   }
 
   function backUpOrReturn(): string {
