@@ -28,7 +28,7 @@ const mayImport = {
   "core/office": ["core/model", "core/files"],
   "core/office/compound": ["core/model", "core/files"],
   core: ["shell"],
-  shell: ["core/files/make-folder"],
+  shell: ["core/files/make-folder", "core/model/user-language"],
   documents: ["core"],
   formula: ["core/model", "workbook/model"],
   functions: ["core/model", "formula", "workbook/model", "workbook/formats", "workbook/rules"],

@@ -24,8 +24,6 @@ export const wholeLines = "Name the cells, such as A1:A500.";
 export const tooManyCells = "Name up to 100,000 cells, such as A1:A500.";
 export const severalWorksheets = "Name the cells of one worksheet, and add up the results.";
 export const unclearDate = 'Write the date with DATE, as in ">"&DATE(2024,12,31).';
-export const datesOfTwoReadings =
-  "Some dates can be read in two ways. Type each as in =DATE(2024,12,31).";
 export const deepFormula = "Put parts of this formula into cells of their own.";
 
 export function refuse(reason: string): never {

@@ -8,7 +8,8 @@ import { findProgram } from "./find-program";
 import { dictionaryConverter } from "./spelling/browser-dictionaries";
 import { systemDictionaries } from "./spelling/system-dictionaries";
 import { spellChecker } from "./spelling/word-checker";
-import { formatLanguage, userLanguages } from "./user-languages";
+import { formatLanguage } from "../core/model/user-language";
+import { userLanguages } from "./user-languages";
 
 type MissingProgram = {
   /** Of Debian and Ubuntu, and of most others by the same name. */

@@ -1,6 +1,7 @@
 // The order of numbers and of texts: below, at or above 0 as the first is less than, equal to or
 // greater than the second. Formulas, conditions, lookups and the sort of rows have it in common.
 
+import { userLanguage } from "../../core/model/user-language";
 import type { ComparisonSign, ScalarValue } from "../types";
 import { isSameNumber } from "./same-number";
 
@@ -15,7 +16,7 @@ export function numberOrder(one: number, other: number): number {
 }
 
 /** Ä stands beside A, or where else the user's language has it. */
-const letters = new Intl.Collator(undefined, { sensitivity: "accent" });
+const letters = new Intl.Collator(userLanguage, { sensitivity: "accent" });
 
 /**
  * The same for equal texts, which differ in nothing but letter case. Greek has two small letters
@@ -35,7 +36,7 @@ export function textOrder(one: string, other: string): number {
 }
 
 /** The order in which people want rows: "Part 9" before "Part 10", and É as it comes beside e. */
-export const sortingOrder = new Intl.Collator(undefined, { sensitivity: "base", numeric: true })
+export const sortingOrder = new Intl.Collator(userLanguage, { sensitivity: "base", numeric: true })
   .compare;
 
 /** Whether a comparison holds for two values of this order. */

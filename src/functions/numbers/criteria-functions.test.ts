@@ -60,30 +60,27 @@ test.each([
   expect(calculated(`=COUNTIF(A1:A10,"${criterion}")`, { Sheet1: texts })).toBe(expected);
 });
 
-/** Each amount as a number, and as the text that people type. */
+/** Each amount as a number, and as the same text. */
 const written = {
   ...{ A1: 0.05, A2: "5%", A3: 12, A4: "$12.00", A5: 1250, A6: "1,250.00" },
   ...{ A7: 45322, A8: "1/31/2024", B1: "5/6/2024", B2: "7/6/2024" },
 };
 
-const unclearDates = "Some dates can be read in two ways. Type each as in =DATE(2024,12,31).";
 const unclearDate = 'Write the date with DATE, as in ">"&DATE(2024,12,31).';
 
 test.each([
   ["A1:A8,5%", 2],
   ["A1:A8,<>5%", 6],
-  ["A1:A8,>5%", 6],
-  ["A1:A8,>=$12.00", 6],
-  ["A1:A8,<1,250.00", 4],
-  ["A1:A8,<12,50", 4],
+  ["A1:A8,>5%", 3],
+  ["A1:A8,>=$12.00", 3],
+  ["A1:A8,<1,250.00", 2],
+  ["A1:A8,<12,50", 2],
   ["A1:A8,1/31/2024", 2],
-  ["A1:A8,>=1/1/2024", 2],
+  ["A1:A8,>=1/1/2024", 1],
   ["A1:A8,>2024-01-31", 0],
   ["B1:B2,5/6/2024", 1], // a text among texts
   ["A1:B2,5/6/2024", unclearDate],
   ["A1:A8,>5/6/2024", unclearDate],
-  ["B1:B2,>5/31/2024", unclearDates], // the fifth of July, or the seventh of June
-  ["B1:B2,>4/30/2024", 2], // after April either way
 ])("COUNTIF(%s) of written amounts is %j", (args, expected) => {
   const { sheets } = smallWorkbook({ Sheet1: written });
   const [cells, ...criterion] = args.split(",");

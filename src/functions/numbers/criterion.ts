@@ -14,24 +14,15 @@ import type {
 import { worksheetErrorCode } from "../../formula/values/worksheet-error-codes";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { isSameNumber } from "../../formula/values/same-number";
-import { holdsFor, numberOrder, orderOfKind, textKey } from "../../formula/values/value-order";
+import { holdsFor, orderOfKind, textKey } from "../../formula/values/value-order";
 import { decimalNumber, singleValue } from "../../formula/values/worksheet-values";
-import { datesOfTwoReadings, refuse, unclearDate } from "../../formula/refusal";
+import { refuse, unclearDate } from "../../formula/refusal";
 import { isLogicalText } from "../arguments/logical";
-import { alongCells } from "../arguments/along-cells";
-import { countFirst } from "../arguments/in-order";
 import { worksheetScalarOperand } from "../arguments/operands";
-import {
-  type Limit,
-  numbers,
-  type Scale,
-  scale,
-  stepsToCompare,
-  texts,
-} from "../arguments/sorted-cells";
+import { type Limit, numbers, type Scale, stepsToCompare, texts } from "../arguments/sorted-cells";
 import { placesOf } from "../lookup/value-places";
 import { isPattern, patternTokens, placesMatching, worksheetWildcard } from "../text/wildcards";
-import { possibleNumbers, writtenNumber, writtenValue } from "../text/written-values";
+import { writtenNumber } from "../text/written-values";
 import { totalsOf } from "./totals";
 
 /** Whether the cell at this place meets a condition. */
@@ -57,10 +48,7 @@ export function criterion(engine: FunctionEngine, cells: CellList, argument: Arg
   const { sign, wanted } = condition(error ?? (blank ? 0 : value));
   const key = JSON.stringify([sign, wanted]);
   const number = typeof wanted === "string" ? meantNumber(engine, cells, sign, wanted) : undefined;
-  if (isOrder(sign)) {
-    const amounts = number === undefined ? undefined : clearAmounts(engine, cells, sign, number);
-    return { key, ...rangeOf(cells, sign, number ?? wanted, amounts) };
-  }
+  if (isOrder(sign)) return { key, ...rangeOf(cells, sign, number ?? wanted) };
 
   const steps = stepsForValue;
   const meanings = number === undefined ? [wanted] : [wanted, number];
@@ -81,10 +69,10 @@ function rangeOf(
   cells: CellList,
   sign: ComparisonSign,
   limit: ScalarValue,
-  scale = typeof limit === "number" ? numbers : texts,
 ): Pick<Criterion, "matches" | "steps" | "range"> {
   if (typeof limit === "boolean" || limit === "" || isErrorName(limit))
     return { matches: () => false, steps: 1 };
+  const scale = typeof limit === "number" ? numbers : texts;
   const keys = scale.keysOf(cells);
   const matches: PlaceTest = (place) => {
     const key = keys[place];
@@ -92,45 +80,6 @@ function rangeOf(
   };
   return { matches, steps: stepsToCompare(limit), range: { scale, limit: { sign, limit } } };
 }
-
-/**
- * A limit such as "5%" is for all amounts, also for those that cells hold as such a text. Refuses
- * dates that are within the limit in some countries only.
- */
-function clearAmounts(
-  { date1904, calculationBudget }: FunctionEngine,
-  cells: CellList,
-  sign: ComparisonSign,
-  limit: number,
-): Scale {
-  const { amounts, unclearDates } = date1904 ? writtenFrom1904 : writtenFrom1900;
-  const dates = unclearDates(cells);
-  const count = countFirst(dates, ({ place }) => place < cells.count);
-  calculationBudget.chargeSteps(count * stepsForValue);
-  const holds = (number: number) => holdsFor[sign](numberOrder(number, limit));
-  for (const { readings } of dates.slice(0, count))
-    if (holds(readings[0]) !== holds(readings[1])) refuse(datesOfTwoReadings);
-  return amounts;
-}
-
-function writtenAmounts(date1904: boolean) {
-  const readingsOf = ({ value }: OperandResult): [number, number] | undefined => {
-    if (typeof value === "number") return [value, value];
-    const written = typeof value === "string" ? writtenValue(value) : undefined;
-    return written && possibleNumbers(written, date1904);
-  };
-  const unclearDates = alongCells<{ place: number; readings: [number, number] }[]>(
-    () => [],
-    (dates, item, place) => {
-      const readings = readingsOf(item);
-      if (readings && readings[0] !== readings[1]) dates.push({ place, readings });
-    },
-  );
-  return { amounts: scale("amounts", (item) => readingsOf(item)?.[0]), unclearDates };
-}
-
-const writtenFrom1900 = writtenAmounts(false);
-const writtenFrom1904 = writtenAmounts(true);
 
 function placesOfAll(cells: CellList, values: readonly ScalarValue[]): readonly number[] {
   const all = values.map((value) => placesOf(cells, value));
@@ -148,10 +97,9 @@ function meantNumber(
   sign: ComparisonSign,
   wanted: string,
 ): number | undefined {
-  const written = writtenValue(wanted);
-  const isUnclear = written?.kind === "unclear date";
-  if (isUnclear && (isOrder(sign) || totalsOf(cells).numbers > 0)) refuse(unclearDate);
-  return written && writtenNumber(written, engine.date1904);
+  const written = writtenNumber(wanted, engine.date1904);
+  if (written !== "unclear date") return written?.number;
+  return isOrder(sign) || totalsOf(cells).numbers > 0 ? refuse(unclearDate) : undefined;
 }
 
 type Condition = { sign: ComparisonSign; wanted: ScalarValue };

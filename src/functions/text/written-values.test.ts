@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { writtenNumber, writtenValue } from "./written-values";
+import { writtenNumber } from "./written-values";
 
 test.each([
   ["1,250.00", 1250],
@@ -12,7 +12,9 @@ test.each([
   [" 42", 42],
   [".5", 0.5],
   ["7:30", 0.3125],
+  ["9:15 PM", 0.885416666666667],
   ["2024-01-31", 45322],
+  ["2024-01-31 18:00", 45322.75],
   ["31.1.2024", 45322],
   ["1/31/2024", 45322],
   ["1/31/24", 45322],
@@ -22,28 +24,19 @@ test.each([
   ["Jan 31, 2024", 45322],
   ["31 January 2024", 45322],
 ])("%j means %d", (text, number) => {
-  expect(writtenNumber(writtenValue(text)!, false)).toBe(number);
+  const written = writtenNumber(text, false);
+  expect(written).toMatchObject({ number: expect.closeTo(number, 12) as number });
 });
 
 test.each(["5/6/2024", "5/6/24"])("the day of %s is unclear", (text) => {
-  expect(writtenValue(text)).toMatchObject({ kind: "unclear date" });
+  expect(writtenNumber(text, false)).toBe("unclear date");
 });
 
 test.each([
-  ...["007", "+49 171 123456", "0171 1234567", "(555) 123-4567", "555-1234", "5551234567"],
-  ...[
-    "4006381333931",
-    "1.250",
-    "1.",
-    "1.2.3",
-    "5.1.26",
-    "12-34",
-    "30/2/2024",
-    "31.2.2024",
-    "Room 5",
-    "A1",
-  ],
+  ...["007", "+49 171 123456", "0171 1234567", "(555) 123-4567", "555-1234"],
+  ...["1.", "1.2.3", "5.1.26", "12-34", "3/4", "30/2/2024", "31.2.2024", "13:15 PM", "7:75"],
+  ...["Room 5", "A1", "MARCH1", "2 Marbles 2024"],
   ...["", "%", "5 apples", "March 2024", "xyz 5, 2024", "1,2,3"],
 ])("%j is no amount", (text) => {
-  expect(writtenValue(text)).toBeUndefined();
+  expect(writtenNumber(text, false)).toBeUndefined();
 });

@@ -54,7 +54,7 @@ export class SheetCells {
       text,
       format: effectiveCellFormat(this.#sheet, address, value, this.#evaluateRule),
       number: numberIn(value, type),
-      hasFreeDecimals: isGeneral(cell?.format) && text.includes("."),
+      hasFreeDecimals: isGeneral(cell?.format) && /[.,]/.test(text),
       standsRight: type === "number" || Boolean(cell?.formula),
     };
   }

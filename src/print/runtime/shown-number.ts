@@ -23,7 +23,8 @@ export function shownNumber(text: string, { font, room, general }: TextRoom): st
 
 /** The number with one decimal after the other taken away. */
 function withFewerDecimals(text: string, number: number): string[] {
-  const [, decimals = "", exponent] = /^-?\d+(?:\.(\d+))?(E[+-]\d+)?$/.exec(text) ?? [];
+  const [, sign = ".", decimals = "", exponent] =
+    /^-?\d+(?:([.,])(\d+))?(E[+-]\d+)?$/.exec(text) ?? [];
   return Array.from(decimals, (_, taken) => {
     const left = decimals.length - 1 - taken;
     const shorter = exponent ? number.toExponential(left) : number.toFixed(left);
@@ -32,7 +33,8 @@ function withFewerDecimals(text: string, number: number): string[] {
       .replace(/\.(?=e|$)/, "")
       .replace(/e([+-])(\d)$/, "e$10$2")
       .toUpperCase()
-      .replace(/^-0$/, "0");
+      .replace(/^-0$/, "0")
+      .replace(".", sign);
   });
 }
 

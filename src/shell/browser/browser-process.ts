@@ -6,7 +6,7 @@ import { once } from "node:events";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as pause } from "node:timers/promises";
 import { findBrowser } from "./find-browser";
-import { formatLanguage } from "../user-languages";
+import { formatLanguage } from "../../core/model/user-language";
 import { Protocol } from "./protocol";
 
 const patience = 3000; // ms that a browser may take to close by itself

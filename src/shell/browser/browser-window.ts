@@ -1,12 +1,12 @@
 // One window of the application: a page in a browser window that shows nothing of
 // the browser.
 
+import { userLanguage } from "../../core/model/user-language";
 import { Listeners } from "../listeners";
 import type { AppWindow, ClipboardKey, WindowOptions } from "../shell";
 import { keepBrowserOutScript, reportTo, type PdfReport, type Report } from "./keep-browser-out";
 import { toLoadable, type Space } from "./private-addresses";
 import { BrowserGone, type Session } from "./protocol";
-import { formatLanguage } from "../user-languages";
 import { systemWindow } from "../x11/system-window";
 import { WindowChannel, type ChannelServices } from "./window-channel";
 
@@ -244,9 +244,8 @@ export class BrowserWindow implements AppWindow {
 
 /** Browsers know only the language of their own words, and many come with English alone. */
 async function writeDatesAsUsual(page: Session) {
-  const locale = formatLanguage(process.env);
   // It holds for all pages of a process: where another window has set it, it is set.
-  if (locale) await page.send("Emulation.setLocaleOverride", { locale }).catch(() => {});
+  await page.send("Emulation.setLocaleOverride", { locale: userLanguage }).catch(() => {});
 }
 
 function placeOf({ browser, target }: Attached): Promise<WindowPlace> {

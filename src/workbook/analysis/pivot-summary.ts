@@ -2,6 +2,7 @@
 // one summed up, counted or averaged. The sheet is made of ordinary cells and keeps
 // where it came from, so that it can be made again.
 
+import { userLanguage } from "../../core/model/user-language";
 import { nameKey } from "../../formula/identifiers";
 import type { FormulaValue } from "../../formula/types";
 import { sumOf } from "../../formula/values/sums";
@@ -112,7 +113,7 @@ function summaryCells(
     A1: { value: rowHeading, type: "text", format: { bold: true } },
     B1: { value: valueHeading, type: "text", format: { bold: true } },
   };
-  const { compare } = new Intl.Collator();
+  const { compare } = new Intl.Collator(userLanguage);
   let row = 2;
   for (const [label, entries] of [...groups].sort(([one], [other]) => compare(one, other))) {
     cells[`A${row}`] = { value: names.get(label)!, type: "text" };

@@ -16,7 +16,6 @@ import { laneGenerator } from "./autofill/lane-generator";
 import { rangeLanes } from "./lanes";
 import { numberSeriesKind, classify } from "./autofill/seed-class";
 import { type SeedCells, seedPlace } from "./autofill/seed-place";
-import { typedDateGenerator } from "./autofill/typed-dates";
 import { checkedSeriesNumber } from "./series-numbers";
 
 type AutoFillOptions = FillProgress & {
@@ -49,12 +48,9 @@ export function autoFillWorksheet(
   const copyFlags = repeatedNumbers(lanes.map(({ seeds }) => seeds));
   const cells = copiedCells(sheet.cells);
   const copiedContent = contentCopier("AutoFill of");
-  const date1904 = model.date1904 === true;
 
   for (const [at, { positions, seedPositions, seeds }] of lanes.entries()) {
-    const generate =
-      typedDateGenerator(seeds, type, date1904) ??
-      laneGenerator(seeds, type, date1904, copyFlags[at]);
+    const generate = laneGenerator(seeds, type, model.date1904 === true, copyFlags[at]);
     for (const [place, target] of positions.entries()) {
       const position = place - before;
       if (position >= 0 && position < count) continue;

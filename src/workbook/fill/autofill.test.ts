@@ -2,6 +2,8 @@ import { expect, test } from "vitest";
 import type { CellFormat, CellValue, WorksheetCell } from "../model/workbook-model";
 import type { AutoFillType } from "./autofill-types";
 import { autoFillWorksheet } from "./autofill-worksheet";
+import { parseCellInput } from "../edits/cells/cell-input";
+import { formatCellValue } from "../formats/format-cell-value";
 import { type Contents, contentsOf, dateNumber, typedWorkbook } from "./testing/filling";
 
 /** Seeds of one column, continued over as many cells below them, or above. */
@@ -50,14 +52,6 @@ test.each<[AutoFillType, (CellValue | WorksheetCell | null)[], unknown[]]>([
   ["default", ["42", { value: "42", type: "number" }], ["42", 43]], // a text is no number
   ["default", ["#1\n2"], ["#1\n3"]],
   ["default", ["a\nb1"], ["a\nb1"]],
-  ["default", ["12/31/2026"], ["1/1/2027", "1/2/2027"]], // typed, so it is text
-  ["default", ["12/1/2026", "12/8/2026", "12/15/2026"], ["12/22/2026"]],
-  ["default", ["28.02.2027"], ["01.03.2027"]],
-  ["default", ["31.12.26"], ["01.01.27"]],
-  ["default", ["12/31/29"], ["1/1/2030"]], // 1/1/30 would be read as 1930
-  ["default", ["1.1.2027"], ["2.1.2027"]],
-  ["months", ["2026-12-31"], ["2027-01-31", "2027-02-28"]],
-  ["weekdays", ["12/18/26"], ["12/21/26"]],
   ["copy", ["1/31/2027"], ["1/31/2027"]],
   ["default", ["1/31/2027", "Item 1"], ["1/31/2028", "Item 2"]],
   ["default", [true, "=B1*2", "=$B$1"], [true, "=B4*2", "=$B$1"]],
@@ -87,6 +81,20 @@ test.each<[AutoFillType, CellValue, unknown[]]>([
 });
 
 // --- Dates --------------------------------------------------------------------------
+
+test.each<[AutoFillType, string[], string[]]>([
+  ["default", ["12/31/2026"], ["1/1/2027", "1/2/2027"]],
+  ["default", ["12/1/2026", "12/8/2026", "12/15/2026"], ["12/22/2026"]],
+  ["default", ["28.02.2027"], ["01.03.2027"]],
+  ["months", ["2026-12-31"], ["2027-01-31", "2027-02-28"]],
+  ["weekdays", ["12/18/26"], ["12/21/26"]],
+  ["default", ["8:00", "9:30"], ["11:00"]],
+  ["default", ["5%", "10%"], ["15%"]],
+])("%s continues the typed %j with %j", (type, seeds, expected) => {
+  const cells = seeds.map((text) => parseCellInput(text));
+  const values = continued(cells, type, expected.length) as number[];
+  expect(values.map((value) => formatCellValue(value, cells[0]!.format))).toEqual(expected);
+});
 
 const day = { numberFormat: "date" } as const;
 const dated = (date: string): WorksheetCell => ({ value: dateNumber(date), format: day });

@@ -2,10 +2,12 @@
 
 import type { CellFormat, CellType, CellValue } from "../model/workbook-model";
 import { formatExcelCode } from "./format-excel-code";
+import { localSpelling } from "./local-spelling";
 import { numberFormatCode } from "./number-format";
+import type { FormatOptions } from "./number-formatter";
 
 /** `type` is the stored type of a plain cell. A formula's result needs none. */
-type CellDisplayOptions = { date1904?: boolean; type?: CellType };
+type CellDisplayOptions = FormatOptions & { type?: CellType };
 
 /** The number, date or time that a cell shows, if it is none of the texts. */
 export function numberIn(value: CellValue, type?: CellType): number | undefined {
@@ -18,7 +20,7 @@ export function numberIn(value: CellValue, type?: CellType): number | undefined 
 export function formatCellValue(
   value: CellValue | null | undefined,
   format?: CellFormat,
-  { date1904 = false, type }: CellDisplayOptions = {},
+  { date1904 = false, type, decimalSign = localSpelling.decimalSign }: CellDisplayOptions = {},
 ): string {
   if (value === undefined || value === null || value === "") return "";
   if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
@@ -27,7 +29,7 @@ export function formatCellValue(
   const number = Number(value);
   if (!Number.isFinite(number)) return String(value);
   try {
-    return formatExcelCode(numberFormatCode(format), number, { date1904 });
+    return formatExcelCode(numberFormatCode(format), number, { date1904, decimalSign });
   } catch {
     return "#VALUE!";
   }

@@ -1,11 +1,15 @@
 // Shows values with number format codes, and splits codes into their sections. Only this
 // module and `date-languages`, which helps it, know the number-format library.
 
-import { format, tokenize } from "numfmt";
+import { addLocale, format, getLocale, tokenize } from "numfmt";
+import { isDateCode } from "./date-code";
 import { withDateLanguage, withKnownLanguages } from "./date-languages";
 import { Recent } from "./recent";
 
-export type FormatOptions = { date1904?: boolean };
+export type FormatOptions = {
+  date1904?: boolean;
+  decimalSign?: "." | ","; // a point when absent, as in formulas
+};
 
 /** What a date or time outside the calendar shows, like a number too wide for its column. */
 export const outsideCalendar = "########";
@@ -16,6 +20,10 @@ const libraryOptions = {
   overflow: outsideCalendar,
 };
 
+const withCommas = "en-ZZ";
+addLocale({ ...getLocale("en")!, decimal: ",", group: "." }, withCommas);
+const commaOptions = { ...libraryOptions, locale: withCommas };
+
 /** Days between the first day of the 1900 and that of the 1904 date system. */
 const days1904 = 1462;
 
@@ -23,8 +31,13 @@ const days1904 = 1462;
 export function showValue(code: string, value: unknown, options: FormatOptions = {}): string {
   if (typeof value !== "number") return format(withKnownLanguages(code), value, libraryOptions);
   const known = codesOfNumbers.get(code) ?? codesOfNumbers.store(code, codeOfNumbers(code));
+  if (options.decimalSign === "," && !isDateCode(code))
+    return format(known.replace(currencyLanguage, "[$$$1]"), value, commaOptions);
   return options.date1904 ? showIn1904(known, value) : format(known, value, libraryOptions);
 }
+
+/** It would bring signs of its own. */
+const currencyLanguage = /\[\$([^\]-]+)-[^\]]*\]/g;
 
 const codesOfNumbers = new Recent<string>();
 

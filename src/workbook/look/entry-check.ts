@@ -3,6 +3,7 @@
 import { formulaExpressionText } from "../../formula/formula-text";
 import { calculatedTree } from "../../formula/formula-tree";
 import type { ReferenceLocation, ScalarValue, WorksheetEngine } from "../../formula/types";
+import { typedValue } from "../edits/cells/typed-value";
 import type { ValidationRule } from "../model/data-rules";
 import type { WorksheetModel } from "../model/workbook-model";
 import { foldedText, matchesComparison, numericReading } from "../rules/comparison";
@@ -53,7 +54,9 @@ export function cellValidationMessage(
     const { items, error } = dependentListItems(rule, address, evaluate);
     if (error) return error;
     const entry = foldedText(value);
-    if (items.some((item) => foldedText(item) === entry)) return "";
+    const isEntry = (item: string) =>
+      foldedText(item) === entry || typedValue(item)?.value === value;
+    if (items.some(isEntry)) return "";
     return rule.message || "Choose a value from the allowed list.";
   }
   if (passes(rule, address, value, evaluate)) return "";

@@ -7,8 +7,14 @@ import { dataRange } from "../../../formula/cell-address";
 import { eachCell, rangeCells } from "../../../formula/cell-area";
 import type { FormulaValue } from "../../../formula/types";
 import { valueText } from "../../../workbook/analysis/value-text";
+import { clearMoment } from "../../../workbook/formats/clear-moment";
+import { isDateNumberFormat, numberFormatCode } from "../../../workbook/formats/number-format";
 import { isNumberText } from "../../../workbook/model/number-text";
-import type { WorkbookModel, WorksheetModel } from "../../../workbook/model/workbook-model";
+import type {
+  CellFormat,
+  WorkbookModel,
+  WorksheetModel,
+} from "../../../workbook/model/workbook-model";
 import { filteredRows } from "../../../workbook/rules/filter";
 import { validateWorkbook } from "../../../workbook/validate-workbook";
 import { usedRange } from "../cells/used-range";
@@ -48,7 +54,7 @@ export function writeDelimited(
   const needsQuotes = new RegExp(`["\\r\\n${delimiter}]`);
   const fieldAt = (address: string) => {
     const value = read(address);
-    const text = typeof value === "boolean" ? String(value).toUpperCase() : valueText(value);
+    const text = fieldText(value, sheet.cells[address]?.format, model);
     const isGuarded =
       protectFormulas && startsFormula.test(text) && !isNumber(sheet, address, value);
     const guarded = isGuarded ? `'${text}` : text;
@@ -66,6 +72,14 @@ export function writeDelimited(
   const bytes = Buffer.from(text);
   if (bytes.length > largestFile) failTooLarge();
   return bytes;
+}
+
+/** A day's number would tell nobody anything. */
+function fieldText(value: FormulaValue, format: CellFormat = {}, { date1904 }: WorkbookModel) {
+  if (typeof value === "boolean") return String(value).toUpperCase();
+  return typeof value === "number" && isDateNumberFormat(format)
+    ? clearMoment(value, numberFormatCode(format), date1904)
+    : valueText(value);
 }
 
 function failTooLarge(): never {

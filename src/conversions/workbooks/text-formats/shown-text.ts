@@ -6,5 +6,5 @@ import type { GridCell } from "../grid-workbook";
 export function shownText({ type, value, formatCode }: GridCell): string {
   if (type === "text") return value;
   const format = formatCode ? formatFromCode(formatCode) : undefined;
-  return formatCellValue(value, format);
+  return formatCellValue(value, format, { decimalSign: "." });
 }

@@ -6,11 +6,8 @@
 // took no time. A refused edit is taken back with everything that was typed behind it.
 
 import type { ReactNode } from "react";
-import {
-  cellInputText,
-  enterCellText,
-  withHalfTypedText,
-} from "../../../workbook/edits/cells/cell-input";
+import { enterCellText, withHalfTypedText } from "../../../workbook/edits/cells/cell-input";
+import { cellInputText } from "../../../workbook/edits/cells/cell-input-text";
 import { cellName } from "../../../formula/cell-address";
 import { areaText } from "../../../formula/cell-area";
 import { gridCellReference } from "../../../formula/identifiers";
@@ -289,7 +286,7 @@ export class OpenWorkbook {
 
   /** The text with which a cell is opened: typed again, it gives the same content. */
   inputText(): string {
-    return cellInputText(this.sheet.cells[this.activeCell]);
+    return cellInputText(this.sheet.cells[this.activeCell], this.model);
   }
 
   cancelCellEdit() {
@@ -559,7 +556,7 @@ export class OpenWorkbook {
   }
 
   #storedText({ sheetIndex, address }: CellEdit): string {
-    return cellInputText(this.model.sheets[sheetIndex]?.cells[address]);
+    return cellInputText(this.model.sheets[sheetIndex]?.cells[address], this.model);
   }
 
   /** Nothing typed behind a refused text is kept: it belonged after it. */

@@ -265,15 +265,12 @@ test("a formula that can't be calculated says why, on the screen and to screen r
   expect(await page.locator(".formula-bar").getByText(reason).count()).toBe(0);
 });
 
-test("an amount that is a text says so, also right after the entry", async () => {
+test("a total says which amount it leaves out because an apostrophe made it a text", async () => {
   const page = await browser.open(workbook({ cells: { B1: { formula: "=SUM(A1:A3)" } } }));
   const remark = page.locator(".cell-remark");
   await cell(page, "A1").click();
-  await page.keyboard.type("$12.00");
+  await page.keyboard.type("'$12.00");
   await page.keyboard.press("Enter");
-  expect(await remark.innerText()).toMatch(/^A1: This is text, .* Type 12 instead\.$/);
-  await page.keyboard.press("ArrowDown");
-  expect(await remark.count()).toBe(0);
   await cell(page, "B1").click();
   expect(await remark.innerText()).toBe("A1 is text, and this formula leaves it out.");
 });

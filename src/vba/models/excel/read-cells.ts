@@ -50,7 +50,11 @@ export function readText(run: WorkbookRun, range: RangeObject): VbaValue {
     if (common !== undefined && key !== common) return VBA_NULL;
     common = key;
     const type = cell?.formula ? undefined : cell?.type;
-    shown = formatCellValue(value, cell?.format, { date1904, ...(type && { type }) });
+    shown = formatCellValue(value, cell?.format, {
+      date1904,
+      decimalSign: ".",
+      ...(type && { type }),
+    });
   }
   return shown;
 }

@@ -7,10 +7,10 @@ import { calculatedTree } from "../../../formula/formula-tree";
 import { r1c1ToA1 } from "../../../formula/rewriting/r1c1";
 import { relativeFormula } from "../../../formula/rewriting/relative-formula";
 import { parseCellInput } from "../../../workbook/edits/cells/cell-input";
+import { americanSpelling } from "../../../workbook/formats/local-spelling";
 import { patchedFormat } from "../../../workbook/edits/cells/format-range";
 import { emptiedCell } from "../../../workbook/edits/cells/with-cells";
 import { withRenamedHeadings } from "../../../workbook/edits/tables/renamed-headings";
-import { isNumberText } from "../../../workbook/model/number-text";
 import type { CellFormat, CellValue, WorksheetCell } from "../../../workbook/model/workbook-model";
 import { arrayRows, type PlainRows } from "../../runtime/objects/vba-array";
 import { vbaFailure } from "../../runtime/values/failures";
@@ -106,13 +106,10 @@ function newCell(
   if (formula !== undefined) return { ...rest, value: "", type: "text", formula };
   const isAsWritten = isText || content.startsWith("=");
   if (isAsWritten) return { ...rest, value: content, type: "text" };
-  return parseCellInput(withoutBlanks(content), rest);
-}
-
-/** Macros cut numbers out of texts, and Str puts a blank before them. */
-function withoutBlanks(text: string): string {
-  const inner = text.replace(/^ +| +$/g, "");
-  return isNumberText(inner) ? inner : text;
+  return parseCellInput(content, rest, {
+    date1904: model.date1904,
+    spelling: americanSpelling, // as macros write numbers
+  });
 }
 
 /** Texts that only begin like a formula, such as "== Sum ==", have always stayed texts in Value. */

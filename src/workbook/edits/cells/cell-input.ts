@@ -2,13 +2,15 @@
 // apostrophe makes anything a text.
 
 import { safeZezavavFormula } from "../../../functions/formula-policy";
-import { isNumberText } from "../../model/number-text";
-import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
+import type { CellFormat, WorkbookModel, WorksheetCell } from "../../model/workbook-model";
+import { isDateCode, isDayCode } from "../../formats/date-code";
+import { formatFromCode, numberFormatCode } from "../../formats/number-format";
 import { withEnteredCells, withUncheckedCells } from "./entered-cells";
+import { resultCode } from "./result-format";
+import { type Typing, typedValue } from "./typed-value";
 import { emptiedCell } from "./with-cells";
 
-/** Numbers keep their text, so that 1.50 stays what was typed; only `type` makes them numbers. */
-export function parseCellInput(text: string, cell?: WorksheetCell): WorksheetCell {
+export function parseCellInput(text: string, cell?: WorksheetCell, typing?: Typing): WorksheetCell {
   const rest = emptiedCell(cell);
   if (text === "") return rest;
   if (text.startsWith("=")) {
@@ -16,23 +18,30 @@ export function parseCellInput(text: string, cell?: WorksheetCell): WorksheetCel
     return { ...rest, value: "", formula: text, ...(type && { type }) };
   }
   if (text.startsWith("'")) return { ...rest, value: text.slice(1), type: "text" };
-  const isNumber = isNumberText(text) && Number.isFinite(Number(text));
-  return { ...rest, value: text, type: isNumber ? "number" : "text" };
+  const typed = rest.format?.numberFormat === "text" ? undefined : typedValue(text, typing);
+  if (!typed) return { ...rest, value: text, type: "text" };
+  const { value, code } = typed;
+  if (typeof value === "boolean") return { ...rest, value, type: "boolean" };
+  const { format: before, ...others } = rest;
+  const format = formatFor(code, before);
+  return { ...others, ...(Object.keys(format).length > 0 && { format }), value, type: "number" };
 }
 
-/**
- * The text with which a cell is edited. Typed again it gives the same content, except
- * for Booleans and error values, which can't be typed.
- */
-export function cellInputText(cell: WorksheetCell = {}): string {
-  const { formula, value = "", type } = cell;
-  if (formula) return formula;
-  const text = String(value);
-  const isText = type === "text" || (type === undefined && typeof value === "string");
-  if (!isText || text === "") return text;
-  const typed = parseCellInput(text);
-  const isSame = typed.value === text && (typed.type === "text" || type === undefined);
-  return isSame ? text : `'${text}`;
+/** The cell's own stays, unless it would show a date as an amount or an amount as a date. */
+function formatFor(code = "General", format: CellFormat = {}): CellFormat {
+  const own = numberFormatCode(format);
+  const isFitting = own === "General" ? code === own : kindOf(own) === kindOf(code);
+  return isFitting ? format : withCode(format, code);
+}
+
+function withCode(format: CellFormat, code: string): CellFormat {
+  const { numberFormat: _category, formatCode: _code, ...look } = format;
+  return code === "General" ? look : { ...look, ...formatFromCode(code) };
+}
+
+function kindOf(code: string): "day" | "time" | "amount" {
+  if (isDayCode(code)) return "day";
+  return isDateCode(code) ? "time" : "amount";
 }
 
 /** Types into a cell. Refuses what the validation rule there does not allow. */
@@ -42,8 +51,20 @@ export function enterCellText(
   address: string,
   text: string,
 ): WorkbookModel {
-  const cell = parseCellInput(text, model.sheets[sheetIndex]?.cells[address]);
+  const before = model.sheets[sheetIndex]?.cells[address];
+  const typed = parseCellInput(text, before, model);
+  const cell = typed.formula ? withResultFormat(typed, typed.formula) : typed;
   return withEnteredCells(model, sheetIndex, new Map([[address, cell]]));
+
+  /** The format of another formula goes with it. */
+  function withResultFormat({ format = {}, ...cell }: WorksheetCell, formula: string) {
+    const place = { model, sheetIndex, address };
+    const own = numberFormatCode(format);
+    const isChosen =
+      own !== "General" && !(before?.formula && resultCode(place, before.formula) === own);
+    const shown = isChosen ? format : withCode(format, resultCode(place, formula));
+    return { ...cell, ...(Object.keys(shown).length > 0 && { format: shown }) };
+  }
 }
 
 /**
@@ -57,7 +78,7 @@ export function withHalfTypedText(
   text: string,
 ): WorkbookModel {
   const typed = isHalfFormula(text) ? `'${text}` : text;
-  const cell = parseCellInput(typed, model.sheets[sheetIndex]?.cells[address]);
+  const cell = parseCellInput(typed, model.sheets[sheetIndex]?.cells[address], model);
   return withUncheckedCells(model, sheetIndex, new Map([[address, cell]]));
 }
 

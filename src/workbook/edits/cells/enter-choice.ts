@@ -7,6 +7,7 @@ import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
 import { parseCellInput } from "./cell-input";
 import { numberFormatOf } from "./copied-cells";
 import { withEnteredCells } from "./entered-cells";
+import type { Typing } from "./typed-value";
 import { emptiedCell } from "./with-cells";
 
 export function enterChoice(
@@ -15,16 +16,17 @@ export function enterChoice(
   address: string,
   choice: OfferedChoice,
 ): WorkbookModel {
-  const cell = choiceCell(choice, model.sheets[sheetIndex]?.cells[address]);
+  const cell = choiceCell(choice, model.sheets[sheetIndex]?.cells[address], model);
   return withEnteredCells(model, sheetIndex, new Map([[address, cell]]));
 }
 
 function choiceCell(
   { item, value, format }: OfferedChoice,
   before: WorksheetCell | undefined,
+  typing: Typing,
 ): WorksheetCell {
   if (typeof value === "string") return { ...emptiedCell(before), value, type: "text" };
-  if (value === undefined) return parseCellInput(item, before);
+  if (value === undefined) return parseCellInput(item, before, typing);
   return {
     ...emptiedCell(before),
     ...(isGeneral(before?.format) &&

@@ -10,6 +10,7 @@ import { parseCellInput } from "./cell-input";
 import { type CopiedCell, mostPastedCells, readCopiedCells } from "./copied-cells";
 import { withEnteredCells } from "./entered-cells";
 import { checkHiddenCells } from "./merged-cells";
+import type { Typing } from "./typed-value";
 import { emptiedCell } from "./with-cells";
 
 const longestPaste = 1_000_000; // characters
@@ -37,7 +38,7 @@ export function pasteCells(
     throw new Error("Paste is limited to one million characters.");
   const active = parseCellRef(address);
   if (!active || !isOnGrid(active)) throw new Error("Select a cell first.");
-  const rows: Entry[][] = cells ? cells.map((row) => row.map(copiedEntry)) : typedRows(text);
+  const rows: Entry[][] = cells ? cells.map((row) => row.map(copiedEntry)) : typedRows(text, model);
   if (rows.reduce((count, row) => count + row.length, 0) > mostPastedCells)
     throw new Error("Paste up to 10,000 cells at once.");
 
@@ -59,9 +60,9 @@ export function pasteCells(
   return withEnteredCells(model, sheetIndex, changed);
 }
 
-function typedRows(text: string): Entry[][] {
+function typedRows(text: string, typing: Typing): Entry[][] {
   return clipboardRows(text).map((row) =>
-    row.map((field) => (before) => parseCellInput(field, before)),
+    row.map((field) => (before) => parseCellInput(field, before, typing)),
   );
 }
 

@@ -16,7 +16,6 @@ import { withChanges } from "../../model/with-changes";
 import { cellRange } from "../selection/cell-range";
 import { withSheet } from "../with-sheet";
 import { checkHiddenCells } from "./merged-cells";
-import { typedNumbers } from "./typed-numbers";
 import { hasContent, withCells } from "./with-cells";
 
 type SortOptions = {
@@ -37,7 +36,7 @@ export function sortRange(
   if (!sheet) throw new Error("Choose a worksheet.");
 
   const rows = storedRows(sheet, data);
-  const sorted = sortedRows(rows, data, { descending, date1904: model.date1904 === true });
+  const sorted = sortedRows(rows, data, descending);
   const changed = new Map<string, WorksheetCell | undefined>();
   for (const { row, cells } of rows)
     for (const col of cells.keys()) changed.set(cellName(row, col), undefined);
@@ -82,19 +81,13 @@ function storedRows({ cells }: WorksheetModel, data: CellRectangle): Row[] {
 }
 
 /** The same rows in their new places. Equal ones keep their order. */
-function sortedRows(
-  rows: Row[],
-  { start, end }: CellRectangle,
-  { descending, date1904 }: { descending: boolean; date1904: boolean },
-): Row[] {
+function sortedRows(rows: Row[], { start, end }: CellRectangle, descending: boolean): Row[] {
   const key = ({ cells }: Row) => cells.get(start.col);
   const withKey = rows.filter((row) => hasContent(key(row)));
-  const keys = withKey.map((row) => key(row)!);
-  const order = rowOrder(keys, date1904);
   const firstWithKey = descending ? start.row : end.row + 1 - withKey.length;
-  const ordered = [...withKey.keys()]
-    .sort((one, other) => order(one, other) * (descending ? -1 : 1))
-    .map((from, at) => ({ row: firstWithKey + at, cells: withKey[from]!.cells }));
+  const ordered = withKey
+    .toSorted((one, other) => compareCells(key(one)!, key(other)!) * (descending ? -1 : 1))
+    .map(({ cells }, at) => ({ row: firstWithKey + at, cells }));
 
   let keysAbove = 0; // each makes the blank rows below it move up by one
   const blank = rows.flatMap((row) => {
@@ -105,14 +98,6 @@ function sortedRows(
     return { ...row, row: row.row - keysAbove + (descending ? withKey.length : 0) };
   });
   return [...ordered, ...blank];
-}
-
-/** Compares two keys by their places. */
-function rowOrder(keys: readonly WorksheetCell[], date1904: boolean) {
-  const typed = keys.map((cell) => (isNumber(cell) ? Number(cell.value) : String(cell.value)));
-  const numbers = typedNumbers(typed, date1904);
-  return (one: number, other: number) =>
-    numbers ? numbers[one]! - numbers[other]! : compareCells(keys[one]!, keys[other]!);
 }
 
 function compareCells(one: WorksheetCell, other: WorksheetCell): number {

@@ -24,7 +24,6 @@ import type {
   WorksheetModel,
 } from "../../../../workbook/model/workbook-model";
 import { leftOutReason } from "./left-out";
-import { textAmountReason } from "./left-out-texts";
 import { refusalReason } from "./refusal-reason";
 
 /** Whether formulas are calculated, or show what was stored. */
@@ -99,15 +98,15 @@ export class SheetValues {
     return formula ? refusalReason(this.engine, formula, address) : "";
   };
 
-  /** Which numbers formulas leave out: this one, as it is text, or those that this formula should read. */
+  /** Which cells a formula leaves out although people would take them for a part of its result. */
   readonly leftOut = (address: string): string => {
     let reason = this.#leftOut.get(address);
     if (reason === undefined) {
-      const { formula, value, type } = this.cell(address) ?? {};
+      const { formula } = this.cell(address) ?? {};
       const { model, sheet } = this;
-      if (formula)
-        reason = leftOutReason({ model, sheet, address, engine: this.#fresh() }, formula);
-      else reason = type === "text" ? textAmountReason(String(value)) : "";
+      reason = formula
+        ? leftOutReason({ model, sheet, address, engine: this.#fresh() }, formula)
+        : "";
       this.#leftOut.set(address, reason);
     }
     return reason;

@@ -1,6 +1,7 @@
 // Lets the look of cells follow their values.
 
 import { useState } from "react";
+import type { Typing } from "../../../../../workbook/edits/cells/typed-value";
 import type {
   ConditionalFormatRule,
   IconSetName,
@@ -72,7 +73,7 @@ const firstFormat: Omit<FormatDraft, "formula"> = {
 };
 
 export function ConditionalFormatDialog(props: DataFeatureDialogProps) {
-  const { sheet, range, onApply, onClose } = props;
+  const { sheet, date1904, range, onApply, onClose } = props;
   const [ref, setRef] = useState(range);
   const [draft, setDraft] = useState<FormatDraft>(() => ({
     ...firstFormat,
@@ -85,7 +86,9 @@ export function ConditionalFormatDialog(props: DataFeatureDialogProps) {
     <FormDialog
       title="Conditional formatting"
       action="Add rule"
-      onApply={() => onApply("conditionalFormats", (rules = []) => [...rules, ruleOf(ref, draft)])}
+      onApply={() =>
+        onApply("conditionalFormats", (rules = []) => [...rules, ruleOf(ref, draft, { date1904 })])
+      }
       onClose={onClose}
       below={
         <ExistingRules
@@ -185,14 +188,14 @@ function ColorFields({ draft, onChange }: ColorFieldsProps) {
   );
 }
 
-function ruleOf(ref: string, draft: FormatDraft): ConditionalFormatRule {
+function ruleOf(ref: string, draft: FormatDraft, typing: Typing): ConditionalFormatRule {
   const { type, fill, color, bold, midpointColor, maximumColor, icons } = draft;
   const thresholds = thresholdPlaces[type].map((place) =>
     withoutIdleValue(draft.thresholds[place]),
   );
   switch (type) {
     case "comparison":
-      return { ref, ...comparisonOf(draft.condition), format: { fill, color, bold } };
+      return { ref, ...comparisonOf(draft.condition, typing), format: { fill, color, bold } };
     case "formula":
       return {
         ref,

@@ -8,7 +8,6 @@ import {
 import type { WorksheetModel } from "../../../../../workbook/model/workbook-model";
 import type { OpenWorkbook } from "../../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../../use-workbook";
-import { hiddenAmountsReason } from "../../values/hidden-amounts";
 import { ConditionalFormatDialog } from "./conditional-format-dialog";
 import { FilterDialog } from "./filter-dialog";
 import { ValidationDialog } from "./validation-dialog";
@@ -28,6 +27,8 @@ type ChangeDataFeature = <Feature extends DataFeature>(
 export type DataFeatureDialogProps = {
   /** The latest. */
   sheet: WorksheetModel;
+  /** How days are counted. */
+  date1904?: boolean | undefined;
   /** The selection. */
   range: string;
   onApply: ChangeDataFeature;
@@ -55,6 +56,7 @@ export function openDataFeatures(workbook: OpenWorkbook, mode: DataFeatureMode) 
 function DataFeatures({ mode, range }: { mode: DataFeatureMode; range: string }) {
   const workbook = useOpenWorkbook();
   const sheet = useWorkbook(({ sheet }) => sheet);
+  const date1904 = useWorkbook(({ model }) => model.date1904);
 
   const change: ChangeDataFeature = async (feature, change) => {
     const isFilter = feature === "autoFilter";
@@ -68,16 +70,14 @@ function DataFeatures({ mode, range }: { mode: DataFeatureMode; range: string })
         ),
       isFilter ? { activeCell: "A1", selection: "A1" } : {},
     );
-    if (!isFilter) return;
-    workbook.scrollCellIntoView("A1");
-    const hidden = hiddenAmountsReason(workbook.values);
-    if (hidden) workbook.report(hidden);
+    if (isFilter) workbook.scrollCellIntoView("A1");
   };
 
   return (
     <DataFeaturesDialog
       mode={mode}
       sheet={sheet}
+      date1904={date1904}
       range={range}
       onApply={change}
       onClose={() => workbook.showDialog(null)}

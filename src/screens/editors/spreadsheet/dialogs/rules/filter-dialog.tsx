@@ -2,6 +2,8 @@
 
 import { useState } from "react";
 import { cellName, dataRange, getColName } from "../../../../../formula/cell-address";
+import { formatCellValue } from "../../../../../workbook/formats/format-cell-value";
+import { isNumberText } from "../../../../../workbook/model/number-text";
 import type { AutoFilter, AutoFilterColumn } from "../../../../../workbook/model/data-rules";
 import type { WorksheetModel } from "../../../../../workbook/model/workbook-model";
 import { FormDialog } from "../../../dialogs/form-dialog";
@@ -20,7 +22,7 @@ import { RuleRangeField } from "./rule-range-field";
 
 const mostColumns = 256;
 
-export function FilterDialog({ sheet, range, onApply, onClose }: DataFeatureDialogProps) {
+export function FilterDialog({ sheet, date1904, range, onApply, onClose }: DataFeatureDialogProps) {
   const filter = sheet.autoFilter;
   const [ref, setRef] = useState(filter?.ref ?? range);
   const [chosen, setChosen] = useState<number>();
@@ -35,11 +37,21 @@ export function FilterDialog({ sheet, range, onApply, onClose }: DataFeatureDial
       action="Apply filter"
       onApply={() =>
         onApply("autoFilter", (latest) =>
-          withColumn(latest, ref, { column, ...comparisonOf(condition) }),
+          withColumn(latest, ref, { column, ...comparisonOf(condition, { date1904 }) }),
         )
       }
       onClose={onClose}
-      below={filter && <ActiveFilters filter={filter} onApply={onApply} onClose={onClose} />}
+      below={
+        filter && (
+          <ActiveFilters
+            filter={filter}
+            sheet={sheet}
+            date1904={date1904}
+            onApply={onApply}
+            onClose={onClose}
+          />
+        )
+      }
     >
       <div className="field-grid">
         <RuleRangeField value={ref} onChange={setRef} />
@@ -83,10 +95,18 @@ function withColumn(
 
 type ActiveFiltersProps = { filter: AutoFilter } & Pick<
   DataFeatureDialogProps,
-  "onApply" | "onClose"
+  "sheet" | "date1904" | "onApply" | "onClose"
 >;
 
-function ActiveFilters({ filter, onApply, onClose }: ActiveFiltersProps) {
+function ActiveFilters({ filter, sheet, date1904, onApply, onClose }: ActiveFiltersProps) {
+  const firstRow = dataRange(filter.ref).start.row + 1;
+  /** As the first cell of the column shows it. */
+  const shownLimit = (value: string, column: number) => {
+    const { format } = sheet.cells[cellName(firstRow, column)] ?? {};
+    return isNumberText(value)
+      ? formatCellValue(value, format, { date1904: date1904 === true, type: "number" })
+      : value;
+  };
   const remove = (removed: AutoFilterColumn) =>
     onApply("autoFilter", (latest) =>
       latest
@@ -100,7 +120,7 @@ function ActiveFilters({ filter, onApply, onClose }: ActiveFiltersProps) {
         caption="Active column filters"
         entries={filter.columns.map(
           ({ column, operator, values }) =>
-            `${getColName(column)}: ${comparisonLabels[operator]} ${values.join(" – ")}`,
+            `${getColName(column)}: ${comparisonLabels[operator]} ${values.map((value) => shownLimit(value, column)).join(" – ")}`,
         )}
         onRemove={(index) => remove(filter.columns[index]!)}
       />

@@ -2,6 +2,7 @@
 
 import { useState } from "react";
 import { longestFormula } from "../../../../../functions/formula-policy";
+import type { Typing } from "../../../../../workbook/edits/cells/typed-value";
 import type { NumericOperator, ValidationRule } from "../../../../../workbook/model/data-rules";
 import { FormDialog } from "../../../dialogs/form-dialog";
 import { CheckField, ChoiceField, TextField, type Choices } from "../../../dialogs/form-fields";
@@ -44,7 +45,13 @@ const listModes: Choices<ValidationDraft["listMode"]> = [
 // 100 more than the choices may have together, for the lines between them.
 const longestChoices = 353;
 
-export function ValidationDialog({ sheet, range, onApply, onClose }: DataFeatureDialogProps) {
+export function ValidationDialog({
+  sheet,
+  date1904,
+  range,
+  onApply,
+  onClose,
+}: DataFeatureDialogProps) {
   const [ref, setRef] = useState(range);
   const [draft, setDraft] = useState<ValidationDraft>(() => ({
     type: "list",
@@ -63,7 +70,9 @@ export function ValidationDialog({ sheet, range, onApply, onClose }: DataFeature
     <FormDialog
       title="Data validation"
       action="Add rule"
-      onApply={() => onApply("validations", (rules = []) => [...rules, ruleOf(ref, draft)])}
+      onApply={() =>
+        onApply("validations", (rules = []) => [...rules, ruleOf(ref, draft, { date1904 })])
+      }
       onClose={onClose}
       below={
         <ExistingRules
@@ -142,7 +151,7 @@ export function ValidationDialog({ sheet, range, onApply, onClose }: DataFeature
   );
 }
 
-function ruleOf(ref: string, draft: ValidationDraft): ValidationRule {
+function ruleOf(ref: string, draft: ValidationDraft, typing: Typing): ValidationRule {
   const { type, allowBlank, message } = draft;
   const base = { ref, allowBlank, message };
   switch (type) {
@@ -155,7 +164,7 @@ function ruleOf(ref: string, draft: ValidationDraft): ValidationRule {
     case "whole":
     case "decimal":
     case "textLength":
-      return { ...base, type, ...comparisonOf(draft.condition) };
+      return { ...base, type, ...comparisonOf(draft.condition, typing) };
   }
 }
 

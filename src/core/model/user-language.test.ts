@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { formatLanguage } from "./user-languages";
+import { formatLanguage } from "./user-language";
 
 test.each([
   [{ LANG: "de_AT.UTF-8" }, "de-AT"],
