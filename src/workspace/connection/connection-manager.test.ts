@@ -109,11 +109,27 @@ test("new settings keep the pairing until they name another server, and find it 
 test("a sync state that can't be opened is told, and new settings try it again", async () => {
   const { paired, play } = await testConnection();
   const manager = await paired();
-  play.syncCanStart = false;
+  play.syncFailure = new Error("The saved sync state is not valid UTF-8 JSON.");
   await expect(manager.configure(manager.settings)).rejects.toThrow("not valid UTF-8 JSON.");
   expect(manager.view()).toMatchObject({ paired: false, status: { state: "attention" } });
-  play.syncCanStart = true;
+  play.syncFailure = undefined;
   expect((await manager.configure(manager.settings)).paired).toBe(true);
+});
+
+test("who starts on a full disk has sync as soon as there is room", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  const { open, paired, play } = await testConnection();
+  await (await paired()).close();
+  play.syncFailure = Object.assign(new Error("ENOSPC"), { code: "ENOSPC", syscall: "write" });
+  const manager = open();
+  await manager.start();
+  expect(manager.status.message).toBe("The disk is full. Your files remain saved.");
+  const { generation } = manager;
+  vi.advanceTimersByTime(15_000);
+  expect(manager).toMatchObject({ client: null, generation });
+  play.syncFailure = undefined;
+  vi.advanceTimersByTime(15_000);
+  expect(manager.view()).toMatchObject({ paired: true, status: { state: "syncing" } });
 });
 
 test("settings that can't be written change nothing", async () => {
@@ -163,13 +179,13 @@ test("what a file action did stands when sync can't start again, and the next ti
   await (await paired()).close();
   const manager = open();
   await manager.start();
-  play.syncCanStart = false;
+  play.syncFailure = new Error("The saved sync state is not valid UTF-8 JSON.");
   expect(await manager.withWorkspaceMutation(() => "done")).toBe("done");
   expect(manager.status).toMatchObject({
     state: "paused",
     message: "The saved sync state is not valid UTF-8 JSON.",
   });
-  play.syncCanStart = true;
+  play.syncFailure = undefined;
   vi.advanceTimersByTime(15_000);
   expect(manager.status.state).toBe("syncing");
   expect(clients.at(-1)!.isClosed).toBe(false);

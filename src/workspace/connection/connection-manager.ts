@@ -43,6 +43,7 @@ import {
   statusAfterFailure,
   statusDuringCycle,
   statuses,
+  statusWithoutClient,
 } from "./connection-status";
 import {
   CredentialFile,
@@ -263,32 +264,11 @@ export class ConnectionManager implements ConnectionService {
   attach(token: string, scope: PairingScope = "sync", deviceId?: string): void {
     this.#assertOpen();
     const credential = { token, scope, deviceId };
-    const stateName = syncStateName(this.settings, credential);
+    syncStateName(this.settings, credential); // refuses an odd one before anything changes
     if (!isScope(scope)) throw new Error("Invalid pairing scope.");
     this.#changeConnection("The active pairing changed.");
-    // Kept where the client can't be made: the next settings or start try again.
     this.#credential = credential;
-
-    const { dataDirectory, makeTransport } = this.#options;
-    const { settings } = this;
-    try {
-      this.client = this.#makeClient({
-        ...settings,
-        ...credential,
-        held: this.#ruledEntries.book.held,
-        root: settings.workspace,
-        statePath: path.join(dataDirectory, stateName),
-      });
-    } catch (error) {
-      this.status = statuses.unopenedState;
-      throw error;
-    }
-    this.mediaClient =
-      makeTransport?.(
-        { ...settings, token, scope },
-        { ...this.#https, interfaces: this.interfaces },
-      ) ?? null;
-    this.status = passingStatus("ready", { ...this.status, issues: undefined });
+    this.#connect(credential);
   }
 
   async exposes(source: string, target: string): Promise<boolean> {
@@ -329,7 +309,9 @@ export class ConnectionManager implements ConnectionService {
       return { scheduled: true };
     }
     const isBusy = this.#mutations > 0 || this.#running !== null;
-    if (this.#isClosed || isBusy || !this.client) return { scheduled: false };
+    if (this.#isClosed || isBusy) return { scheduled: false };
+    if (!this.client && this.#credential) this.#connectAgain();
+    if (!this.client) return { scheduled: false };
     if (this.#isInterrupted && !this.#replaceClient(this.client)) {
       this.#changed();
       return { scheduled: false };
@@ -407,6 +389,43 @@ export class ConnectionManager implements ConnectionService {
     }
   }
 
+  /** Where that fails, the next tick tries again. */
+  #connect(credential: Credential) {
+    const { dataDirectory, makeTransport } = this.#options;
+    const { settings } = this;
+    try {
+      this.client = this.#makeClient({
+        ...settings,
+        ...credential,
+        held: this.#ruledEntries.book.held,
+        root: settings.workspace,
+        statePath: path.join(dataDirectory, syncStateName(settings, credential)),
+      });
+    } catch (error) {
+      this.status = statusWithoutClient(error);
+      throw error;
+    }
+    const { token, scope } = credential;
+    this.mediaClient =
+      makeTransport?.(
+        { ...settings, token, scope },
+        { ...this.#https, interfaces: this.interfaces },
+      ) ?? null;
+    this.status = passingStatus("ready", { ...this.status, issues: undefined });
+  }
+
+  /** There was a pairing all the time, but no client: perhaps the disk was full. */
+  #connectAgain() {
+    const { status } = this;
+    try {
+      this.#connect(this.#credential!);
+      this.generation += 1;
+    } catch {
+      // The status says why.
+    }
+    if (this.status.message !== status.message) this.#changed();
+  }
+
   /** Ends all that belongs to the connection so far. `reason` goes to a pairing under way. */
   #changeConnection(reason: string): number {
     this.#pairing?.abort(new Error(reason));
@@ -440,8 +459,8 @@ export class ConnectionManager implements ConnectionService {
     if (origin !== this.settings.origin || !isScope(scope) || !isToken(token)) return;
     try {
       this.attach(token, scope, deviceId);
-    } catch {
-      this.status = statuses.unopenedState;
+    } catch (error) {
+      this.status = statusWithoutClient(error);
     }
   }
 

@@ -2,6 +2,7 @@
 
 import { explained } from "../../core/files/explained";
 import type { SyncStatus } from "../../core/model/connection-view";
+import { isDiskFull } from "../sync/one-entry";
 import type { CycleResult } from "../sync/workspace-sync";
 
 /** For so long, what sync did is told together with its state. */
@@ -80,6 +81,11 @@ export function statusAfterCycle(result: CycleResult, before: SyncStatus): SyncS
   const [latest] = news;
   const isNew = latest !== undefined && Date.now() - latest.time < timeInSight;
   return { state: "current", message: isNew ? `${state} ${latest.message}` : state, ...finished };
+}
+
+/** The pairing is saved, and its sync client could not be made. Each tick tries again. */
+export function statusWithoutClient(error: unknown): SyncStatus {
+  return isDiskFull(error) ? statusAfterFailure(error, statuses.local) : statuses.unopenedState;
 }
 
 /** The next cycle tries again. */

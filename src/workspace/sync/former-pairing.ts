@@ -26,7 +26,6 @@ export function rememberFormerPairing(
     const former = savedMemory({ ...places, statePath });
     if (former?.folderHead?.namespace !== remoteFolder) continue;
     for (const [file, base] of former.files) if (!base.isNew) memory.former.set(file, base);
-    memory.save();
     return;
   }
 }

@@ -1,7 +1,9 @@
 import {
   appendFileSync,
   linkSync,
+  lstatSync,
   mkdirSync,
+  readdirSync,
   readFileSync,
   symlinkSync,
   writeFileSync,
@@ -25,16 +27,15 @@ test("what was noted before a crash is there again, but for a line that was cut"
   const place = places();
   const memory = new SyncMemory(place);
   for (let number = 0; number < 2_500; number += 1) memory.files.set(`${number}.txt`, base(1));
-  await memory.tidy(() => undefined);
   memory.files.set("__proto__", base(2));
+  await memory.tidy(() => undefined);
   memory.files.delete("1.txt");
   memory.save();
   appendFileSync(`${place.statePath}.log`, '\n{"files":{"0.txt":nu');
   memory.files.set("constructor", base(3));
   memory.save();
 
-  const read = new SyncMemory(place);
-  expect([...read.files]).toEqual([...memory.files]);
+  expect([...new SyncMemory(place).files]).toEqual([...memory.files]);
   expect(Object.keys(readSyncState(place.statePath).files as object)).toHaveLength(2_501);
 });
 
@@ -49,7 +50,24 @@ test("files that leave two-way sync are compared anew when they return", () => {
     selections: [...everything, { path: "Old", mode: "off" }],
   });
   expect([...without.files.keys()]).toEqual(["b.txt"]);
+  without.save();
   expect([...new SyncMemory(place).files.keys()]).toEqual(["b.txt"]);
+});
+
+test("reading writes nothing, so that sync also starts on a full disk", () => {
+  const place = places();
+  const memory = new SyncMemory(place);
+  memory.save();
+  memory.files.set("a.txt", base(1));
+  memory.save();
+  const folder = path.dirname(place.statePath);
+  const looks = () => readdirSync(folder).map((name) => lstatSync(path.join(folder, name)));
+  const before = looks();
+  expect(new SyncMemory(place).files.has("a.txt")).toBe(true);
+  new SyncMemory({ ...place, selections: [{ path: "", mode: "off" }] });
+  expect(looks()).toEqual(
+    before.map((look) => ({ ...look, atime: expect.anything(), atimeMs: expect.anything() })),
+  );
 });
 
 const preserved = "Local files and prior sync receipts are preserved.";

@@ -100,14 +100,14 @@ export class SyncMemory {
   #isHeadUnsaved = false;
   #fileSize = 0;
   #logSize = 0;
+  /** The file is missing, or it was written under other rules: the log can’t go on from it. */
+  #isFileOutdated: boolean;
 
-  /** Reads what was saved, as far as it still holds under these rules, and writes it down again. */
+  /** Reads what was saved, as far as it still holds under these rules. Writes nothing. */
   constructor(places: Places) {
     this.#places = places;
     this.#log = `${places.statePath}.log`;
-    if (existsSync(places.statePath) && this.#read()) return;
-    const writing = this.#writing();
-    while (!writing.next().done);
+    this.#isFileOutdated = !existsSync(places.statePath) || !this.#read();
   }
 
   get folderHead(): FolderHead | undefined {
@@ -154,6 +154,11 @@ export class SyncMemory {
 
   /** `mustLast` is for what nobody could find out again after a power cut. */
   save({ mustLast = false } = {}): void {
+    if (this.#isFileOutdated) {
+      const writing = this.#writing();
+      while (!writing.next().done);
+      return;
+    }
     const tables = tableNames.map((name) => [name, this[name].changes()] as const);
     const changes = Object.fromEntries(tables.filter(([, changed]) => changed));
     if (this.#isHeadUnsaved) changes.head = (this.#head ?? null) as never;
@@ -191,6 +196,7 @@ export class SyncMemory {
     // Its lines may as well be read once more: they end with what the file says.
     rmSync(this.#log, { force: true });
     this.#logSize = 0;
+    this.#isFileOutdated = false;
     this.#forgetUnsaved();
   }
 
@@ -214,7 +220,7 @@ export class SyncMemory {
     yield "}";
   }
 
-  /** Answers whether the file says all of it. */
+  /** Answers whether the file was written under these rules. */
   #read(): boolean {
     const { statePath, origin, root, selections } = this.#places;
     const saved = readSyncState(statePath);
@@ -234,25 +240,25 @@ export class SyncMemory {
       if (isRecord(entries)) this.folders.take(entries);
       else throw folderStateNeedsAttention();
     }
+    if (existsSync(this.#log)) this.#readLog();
     this.#forgetUnsaved();
-    const hasLog = existsSync(this.#log);
-    if (hasLog) this.#readLog();
     this.#fileSize = lstatSync(statePath).size;
 
     const mode = (saved.mode ?? "two-way") as SyncRule["mode"];
     const earlier = (saved.selections as SyncRule[] | undefined) ?? [{ path: "", mode }];
-    if (!hasLog && JSON.stringify(earlier) === JSON.stringify(selections)) return true;
+    const areSame = JSON.stringify(earlier) === JSON.stringify(selections);
     // An interrupted folder move needs them all, and goes on only under its own rules.
-    if (this.#head?.pendingMove) return false;
+    if (this.#head?.pendingMove) return areSame;
     for (const file of [...this.files.keys()])
       if (modeFor(file, selections) !== "two-way" || modeFor(file, earlier) !== "two-way")
         this.files.delete(file);
-    return false;
+    return areSame;
   }
 
   #readLog() {
-    const text = readRegularFile(this.#log, { maxBytes: syncStateByteLimit }).toString();
-    for (const line of text.split("\n")) {
+    const bytes = readRegularFile(this.#log, { maxBytes: syncStateByteLimit });
+    this.#logSize = bytes.length;
+    for (const line of bytes.toString().split("\n")) {
       const changes = lineOfLog(line);
       if (!changes) continue;
       for (const name of tableNames) this[name].take((changes[name] ?? {}) as never);

@@ -248,12 +248,13 @@ export class WorkspaceSyncClient implements WorkspaceSync {
     });
   }
 
+  /** Other rules than the saved ones last from here on: what they leave out is forgotten. */
   #savedMemory(): SyncMemory {
     const { statePath, origin } = this.config;
     const places = { statePath, origin, root: this.root, selections: this.selections };
-    const isNew = !existsSync(statePath);
     const memory = new SyncMemory(places);
-    if (isNew) rememberFormerPairing(memory, places, this.config.remoteFolder);
+    if (!existsSync(statePath)) rememberFormerPairing(memory, places, this.config.remoteFolder);
+    memory.save();
     return memory;
   }
 

@@ -76,7 +76,7 @@ export async function testConnection(receipt?: Answer) {
   const { origin } = server;
   const vault = { isLocked: false, asked: 0 };
   const clients: PlayedSync[] = [];
-  const play = { syncCanStart: true };
+  const play: { syncFailure?: Error | undefined } = {};
 
   async function sealed<Value>(make: () => Value): Promise<Value> {
     vault.asked += 1;
@@ -92,7 +92,7 @@ export async function testConnection(receipt?: Answer) {
       unseal: (bytes) => sealed(() => Buffer.from(bytes.map((byte) => byte ^ 0x55)).toString()),
       ...httpsClients({ ca: server.certificate }),
       makeSync(config, options, before) {
-        if (!play.syncCanStart) throw new Error("The saved sync state is not valid UTF-8 JSON.");
+        if (play.syncFailure) throw play.syncFailure;
         const client = new PlayedSync(config, options, before);
         clients.push(client);
         return client;
