@@ -10,6 +10,9 @@ import type { AppWindow, Shell } from "./shell";
 import { startShell } from "./start-shell";
 import { startDisplay, type Display } from "./testing/display";
 
+// Of a user who reads English and lives in Vienna. It is read once, as the program is loaded.
+vi.hoisted(() => vi.stubEnv("LC_TIME", "de_AT.UTF-8"));
+
 const pages = new Map([
   [
     "tamwick://zezavav/index.html",
@@ -52,7 +55,6 @@ const askedRanges: string[] = [];
 const closeRequest = vi.fn();
 
 beforeAll(async () => {
-  vi.stubEnv("LC_TIME", "de_AT.UTF-8"); // of a user who reads English and lives in Vienna
   display = await startDisplay("1600x1000"); // window managers would move and frame what is measured
   folder = mkdtempSync(path.join(tmpdir(), "shell-"));
   const started = await startShell({ applicationName: "", dataDirectory: folder, handover: null });

@@ -1,5 +1,6 @@
 import { execFileSync } from "node:child_process";
 import { afterEach, expect, test, vi } from "vitest";
+import { formatLanguage } from "../core/model/user-language";
 import { letProgramsReadUtf8 } from "./utf8-programs";
 
 afterEach(() => vi.unstubAllEnvs());
@@ -10,7 +11,9 @@ test.each([
 ])("programs read UTF-8 where the language is %s, and speak it", (LC_ALL, LANGUAGE) => {
   vi.stubEnv("LC_ALL", LC_ALL);
   vi.stubEnv("LANGUAGE", "");
+  const language = formatLanguage(process.env);
   letProgramsReadUtf8();
   expect(execFileSync("locale", ["charmap"], { encoding: "utf8" })).toBe("UTF-8\n");
   expect(process.env.LANGUAGE).toBe(LANGUAGE);
+  expect(formatLanguage(process.env)).toBe(language);
 });

@@ -3,6 +3,7 @@
 // its own files below a folder "Müller" and stands still, and dialogs don't open.
 
 import { spawnSync } from "node:child_process";
+import { formatLanguage } from "../core/model/user-language";
 
 /** For all programs that are started from now on. */
 export function letProgramsReadUtf8() {
@@ -11,5 +12,6 @@ export function letProgramsReadUtf8() {
   if (!stdout || stdout.trim() === "UTF-8") return; // a system without the program knows no other
   const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env;
   process.env.LANGUAGE = LANGUAGE || LC_ALL || LC_MESSAGES || LANG || ""; // in which they speak
+  process.env.LC_TIME = formatLanguage(process.env) ?? ""; // in which our own threads calculate
   process.env.LC_ALL = "C.UTF-8";
 }

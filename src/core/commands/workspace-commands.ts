@@ -6,6 +6,7 @@ import { requireKeyring } from "../app/require-keyring";
 import type { Zezavav } from "../app/zezavav";
 import type { WorkspaceCommands } from "../bridge/commands";
 import { safePath } from "../files/safe-path";
+import { userLanguage } from "../model/user-language";
 import type { FolderEntry } from "../model/workspace-files";
 import { readVersionEntries, shownVersions } from "../store/version-history";
 import type { Handlers } from "./handlers";
@@ -123,4 +124,4 @@ function listFolder(folder: string, relative: string): FolderEntry[] {
     );
 }
 
-const byName = new Intl.Collator();
+const byName = new Intl.Collator(userLanguage);

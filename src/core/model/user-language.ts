@@ -3,9 +3,21 @@
 
 type Environment = Readonly<Record<string, string | undefined>>;
 
+/**
+ * Those in which every browser can write and sort. Node knows some more, in which it would give
+ * other values than the window.
+ */
+const languagesOfBrowsers = new Set(
+  (
+    "af am ar bg bn ca cs da de el en es et fa fi fil fr gu he hi hr hu id it ja kn ko lt lv ml " +
+    "mr ms nb nl no pl pt ro ru sk sl sr sv sw ta te th tr uk ur vi zh"
+  ).split(" "),
+);
+
 /** As in "de-AT", where the system says one. "C" is none. */
 export function formatLanguage({ LC_ALL, LC_TIME, LANG }: Environment): string | undefined {
-  return [LC_ALL, LC_TIME, LANG].map(languageOf).find((language) => language !== undefined);
+  const given = [LC_ALL, LC_TIME, LANG].map(languageOf).find((language) => language !== undefined);
+  return given && knownToBrowsers(given);
 }
 
 export function languageOf(locale = ""): string | undefined {
@@ -13,8 +25,19 @@ export function languageOf(locale = ""): string | undefined {
   return /^[a-z]{2,3}(-[A-Z]{2})?$/.test(language) ? language : undefined;
 }
 
+/** Instead of any other, the one that most people speak in the same country: Spanish for Basques. */
+function knownToBrowsers(given: string): string {
+  const { language, region } = new Intl.Locale(given);
+  if (languagesOfBrowsers.has(language)) return given;
+  if (!region) return "en-US";
+  const neighbour = new Intl.Locale(`und-${region}`).maximize().language;
+  // Days come before months nearly everywhere.
+  return languagesOfBrowsers.has(neighbour) ? `${neighbour}-${region}` : "en-GB";
+}
+
 /** Pages have no environment. The shell makes this language their own. */
 const { process } = globalThis as { process?: { env?: Environment } };
 
 export const userLanguage: string =
-  formatLanguage(process?.env ?? {}) ?? new Intl.DateTimeFormat().resolvedOptions().locale;
+  formatLanguage(process?.env ?? {}) ??
+  knownToBrowsers(new Intl.Collator().resolvedOptions().locale);

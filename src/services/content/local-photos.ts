@@ -9,6 +9,7 @@ import { explained } from "../../core/files/explained";
 import { makeFolder } from "../../core/files/make-folder";
 import { readRegularFile } from "../../core/files/read-regular-file";
 import { sha256 } from "../../core/files/sha256";
+import { userLanguage } from "../../core/model/user-language";
 import { takeTurns } from "../../workspace/turns";
 import type { MayMake } from "../../core/services/content";
 import { RefusedFiles } from "../refused-files";
@@ -63,7 +64,7 @@ export async function listPhotos(folder: string, offset: number): Promise<LocalP
   return { items, more: false };
 }
 
-const byName = new Intl.Collator(undefined, { numeric: true });
+const byName = new Intl.Collator(userLanguage, { numeric: true });
 
 /** Nothing for links, folders and what is too large to be shown. */
 export function localItem(filename: string): LocalItem | undefined {

@@ -14,6 +14,7 @@ import { isSameFile } from "../../core/files/read-regular-file";
 import { safePath } from "../../core/files/safe-path";
 import type { DocumentModel } from "../../core/model/document-model";
 import type { TemplateEntry, TemplateList } from "../../core/model/template";
+import { userLanguage } from "../../core/model/user-language";
 import type { TemplateLibrary as Library } from "../../core/services/content";
 import { takeTurns } from "../../workspace/turns";
 import { readPersonalTemplate, templateName, type PersonalTemplate } from "./personal-template";
@@ -172,7 +173,7 @@ export class TemplateLibrary implements Library {
   }
 }
 
-const byName = new Intl.Collator(undefined, { numeric: true });
+const byName = new Intl.Collator(userLanguage, { numeric: true });
 
 function personalEntry({ id, name, model }: PersonalTemplate): TemplateEntry {
   return {

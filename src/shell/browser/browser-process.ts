@@ -5,8 +5,8 @@ import { spawn, type ChildProcess } from "node:child_process";
 import { once } from "node:events";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as pause } from "node:timers/promises";
+import { userLanguage } from "../../core/model/user-language";
 import { findBrowser } from "./find-browser";
-import { formatLanguage } from "../../core/model/user-language";
 import { Protocol } from "./protocol";
 
 const patience = 3000; // ms that a browser may take to close by itself
@@ -98,7 +98,7 @@ function runBrowser(profile: string, options: string[], pipe: "pipe" | "ignore")
   // Root, as in a container, can't use the browser's sandbox.
   const asRoot = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
   // Its fields for dates are in the language of its words, which nobody reads here.
-  const LANGUAGE = formatLanguage(process.env)?.replace("-", "_") ?? process.env.LANGUAGE;
+  const LANGUAGE = userLanguage.replace("-", "_");
   return spawn(program, [`--user-data-dir=${profile}`, ...quietly, ...asRoot, ...options], {
     stdio: ["ignore", "ignore", "ignore", pipe, pipe],
     detached: process.platform !== "win32",

@@ -1,8 +1,7 @@
 // Compares a cell's value with the limits of a rule, the same way for filters,
-// conditional formats and entry checks. Letter case follows the user's language,
-// because these are values and not names.
+// conditional formats and entry checks.
 
-import { numberOrder } from "../../formula/values/value-order";
+import { numberOrder, textKey } from "../../formula/values/value-order";
 import type { ComparisonOperator, NumericOperator } from "../model/data-rules";
 
 /** In the order in which dialogs list them. */
@@ -39,7 +38,7 @@ export function numericReading(value: unknown): number | undefined {
 
 /** The text by which values are compared when letter case does not matter. */
 export function foldedText(value: unknown): string {
-  return String(value ?? "").toLocaleLowerCase();
+  return textKey(String(value ?? ""));
 }
 
 /** No wildcards: an asterisk stands for itself. */

@@ -2,6 +2,7 @@
 // conventions of en-US are known, and any other locale is refused. Numbers are rounded as
 // people do it, halves up, from the digits that they show.
 
+import { userLanguage } from "../../../core/model/user-language";
 import { monthName, weekdayName } from "../library/date-arithmetic";
 import { coerceNumeric, numericNumber } from "../values/conversions";
 import { dateParts, dateText } from "../values/dates";
@@ -10,14 +11,8 @@ import { generalNumericText, numericText } from "../values/number-text";
 import { numericRatio, type Ratio } from "../values/ratios";
 import { isVbaNull, isVbaNumeric, type VbaValue } from "../values/vba-value";
 
-/** Asked for late: it would be half of what a thread needs to start. */
-let ownLocale: string | undefined;
-
-export function assertVbaDisplayLocale(
-  locale = (ownLocale ??= new Intl.NumberFormat().resolvedOptions().locale),
-): void {
-  // "und": a system without a language, which is as good as "C".
-  if (!/^(en-US(-|$)|und$)/i.test(locale))
+export function assertVbaDisplayLocale(locale = userLanguage): void {
+  if (!/^en-US(-|$)/i.test(locale))
     throw vbaFailure("VBA display formatting for this regional profile is not implemented yet.");
 }
 
