@@ -41,6 +41,15 @@ export function isReservedName(name: string): boolean {
   return lower.startsWith(".tamwick-") || lower === "zezavav.ini";
 }
 
+/**
+ * What other Office programs lay beside a file while it is open there, such as ".~lock.a.odt#" and
+ * "~$a.docx". Nobody has made it, nobody is to see it, and it says nothing on another computer.
+ */
+export function isLockFile(path: string): boolean {
+  const name = path.slice(path.lastIndexOf("/") + 1);
+  return name.startsWith("~$") || (name.startsWith(".~lock.") && name.endsWith("#"));
+}
+
 /** Puts a suffix before the extension. Folders, and names that only begin with a dot, have none. */
 export function decoratedWorkspaceName(name: string, suffix: string, directory = false): string {
   const dot = name.lastIndexOf(".");

@@ -17,7 +17,7 @@ import type {
   WorkspaceListing,
   WorkspaceListRequest,
 } from "../../core/model/workspace-files";
-import { isLibraryFolder, isReservedName } from "../../core/model/workspace-path";
+import { isLibraryFolder, isLockFile, isReservedName } from "../../core/model/workspace-path";
 import { entryIdentity, workspaceSelection } from "../entry-identity";
 
 const mostEntries = 200_000;
@@ -107,7 +107,7 @@ export class WorkspaceFiles {
 
     const rows = names
       .map((raw, index) => ({ raw, name: decodedName(raw), type: types[index] as Row["type"] }))
-      .filter(({ name }) => name === undefined || !isReservedName(name))
+      .filter(({ name }) => name === undefined || !(isReservedName(name) || isLockFile(name)))
       .sort(inListingOrder);
     const namespace = { rows, snapshot: digest(rows) };
     this.#latest = { names, types, namespace };

@@ -13,6 +13,7 @@ import { folderNames } from "../folder-names";
 import { takeTurns } from "../turns";
 import { FolderList, type LocalFolders } from "./folders/local-folders";
 import { hashedFile, type HashedFile } from "./hashed-file";
+import { isPassedBy } from "./lock-files";
 import { isAboutOneEntry } from "./one-entry";
 import { Spellings } from "./spellings";
 import type { LocalEntry, WorkspaceSync } from "./workspace-sync";
@@ -45,6 +46,7 @@ export async function scanFiles(client: WorkspaceSync, check: Check): Promise<Lo
       if (isReservedName(name)) continue;
       const next = takeNext(prefix, name);
       const relative = next ? next[0] : prefix + name;
+      if (isPassedBy(relative, memory)) continue;
       const mode = client.modeFor(relative);
       const isOff = mode === "off";
       if (isOff && !selections.some((rule) => rule.path.startsWith(`${relative}/`))) continue;

@@ -8,6 +8,7 @@ import { isForbidden } from "../../core/files/may-change";
 import { safePath } from "../../core/files/safe-path";
 import type { SyncIssue } from "../../core/model/connection-view";
 import type { StatusError } from "../../core/model/fail";
+import { isLockFile } from "../../core/model/workspace-path";
 import { takeTurns } from "../turns";
 import { adoptMovedFiles } from "./adopt-moved-files";
 import { download } from "./download";
@@ -21,6 +22,7 @@ import { finishWorkspaceFolders, trashRemovedFolders } from "./folders/remove-fo
 import { synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
 import { followFormerFiles } from "./former-pairing";
 import { hashedFile } from "./hashed-file";
+import { letGo } from "./lock-files";
 import { settleSent } from "./lost-answers";
 import { moveCycle } from "./move-phase";
 import { noteMovesOutside } from "./moved-outside";
@@ -205,6 +207,7 @@ function passByMassDeletion(client: WorkspaceSync, sides: BothSides, authorized:
     if (
       !local.has(path) &&
       !contents.has(hash) &&
+      !isLockFile(path) &&
       remote.has(path) &&
       !authorized.has(path) &&
       modeFor(path) === "two-way"
@@ -287,6 +290,7 @@ async function decide(
   path: string,
   { local, remote }: Sides,
 ): Promise<void> {
+  if (isLockFile(path)) return letGo(client, path, { local, remote });
   const { memory } = client;
   const base = memory.files.get(path);
   if (!remote) {

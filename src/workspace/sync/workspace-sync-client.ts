@@ -19,6 +19,7 @@ import { parentPaths } from "./folders/folder-context";
 import { pendingFolderMove } from "./folders/move-folders";
 import type { HashedFile } from "./hashed-file";
 import { assertFollows, rememberLocalOperation } from "./local-operations";
+import { isPassedBy } from "./lock-files";
 import { lostFiles, settleLostFiles } from "./lost-files";
 import { remoteDoubts, SelectionSpelling } from "./selection-spelling";
 import { rememberFormerPairing } from "./former-pairing";
@@ -200,6 +201,7 @@ export class WorkspaceSyncClient implements WorkspaceSync {
         continue;
       }
       row.path = row.path.slice(below.length);
+      if (isPassedBy(row.path, this.memory)) continue;
       listed.push(row);
       const rule = ruleFor(row.path, this.selections);
       if (rule?.mode === "two-way") continue;

@@ -6,7 +6,7 @@ import { lstatSync } from "node:fs";
 import path from "node:path";
 import { entryAt } from "../../../core/files/entry-at";
 import { safePath } from "../../../core/files/safe-path";
-import { isReservedName } from "../../../core/model/workspace-path";
+import { isLockFile, isReservedName } from "../../../core/model/workspace-path";
 import { folderNames } from "../../folder-names";
 import { isAtOrBelow } from "../../sync-rules";
 import { isStill } from "../hashed-file";
@@ -58,10 +58,10 @@ export async function trashRemovedFolders(cycle: FolderContext): Promise<void> {
   }
 }
 
-/** By workspace path, but for our own hidden ones. */
+/** By workspace path, but for our own hidden ones and lock files. */
 function entriesIn(root: string, folder: string): string[] {
   return [...folderNames(safePath(root, folder))]
-    .filter((name) => !isReservedName(name))
+    .filter((name) => !isReservedName(name) && !isLockFile(name))
     .flatMap((name) => {
       const relative = `${folder}/${name}`;
       const isFolder = entryAt(path.join(root, relative))?.isDirectory();
