@@ -8,13 +8,12 @@ import type {
   OrganizerItem,
 } from "../../core/model/organizer";
 import { readableText } from "../../core/model/server-rows";
-import { sha256 } from "../../core/files/sha256";
 import type { Account } from "./account";
 import type { AccountStore } from "./account-store";
 import { besideAccount } from "./beside-account";
-import { recordText } from "./cache-text";
 import { queueChanges } from "./change-queue";
 import type { CacheEdit, OrganizerCache } from "./organizer-cache";
+import { wordingOf } from "./wording";
 
 const changed = "The calendar changed. Preview the deletion again.";
 const longestTitle = 200; // in UTF-16 units
@@ -25,8 +24,8 @@ type CalendarDeletionPlan = {
   token: string;
   options: CalendarDeleteOptions;
   account: Account;
-  /** The digest is that of the options and the targets: it differs as soon as any of them does. */
-  parts: { holder: Account; digest: string }[];
+  /** What people saw, by its words: they may be sent to the account before they are deleted. */
+  seen: ReadonlySet<string>;
 };
 
 export class CalendarDeletion {
@@ -39,13 +38,9 @@ export class CalendarDeletion {
 
   async preview(options: CalendarDeleteOptions): Promise<CalendarDeletePreview> {
     const account = await this.#store.account();
-    const parts = holdersOf(account, options).map((holder) => ({
-      holder,
-      ...calendarDeletion(shownOf(account, holder.cache, holder), options),
-    }));
+    const all = allTargets(account, options);
     const token = crypto.randomUUID();
-    this.#plan = { token, options: { ...options }, account, parts };
-    const all = parts.flatMap(({ targets }) => targets);
+    this.#plan = { token, options: { ...options }, account, seen: new Set(all.map(nameOf)) };
     const [events, tasks] = (["calendar", "tasks"] as const).map((kind) =>
       all.filter((target) => target.kind === kind),
     ) as [Target[], Target[]];
@@ -61,20 +56,30 @@ export class CalendarDeletion {
   async confirm(token: string): Promise<number> {
     const plan = this.#plan;
     if (!plan || plan.token !== token) throw new Error("Preview the deletion again.");
-    const { account, options, parts } = plan;
-    const isMoved = holdersOf(account, options).some((holder, at) => holder !== parts[at]?.holder);
-    if (isMoved) throw new Error(changed);
+    const { account, options, seen } = plan;
+    const assertSeen = (targets: readonly Target[]) => {
+      if (!targets.every((target) => seen.has(nameOf(target)))) throw new Error(changed);
+      return targets;
+    };
+    if (assertSeen(allTargets(account, options)).length !== seen.size) throw new Error(changed);
     let count = 0;
-    for (const { holder, digest } of parts)
+    for (const holder of holdersOf(account, options))
       count += await holder.mutate((cache) => {
         if (this.#plan !== plan) throw new Error("Preview the deletion again.");
-        const current = calendarDeletion(shownOf(account, cache, holder), options);
-        if (current.digest !== digest) throw new Error(changed);
-        return deleteTargets(cache, current.targets, holder);
+        const targets = targetsIn(shownOf(account, cache, holder), options);
+        return deleteTargets(cache, assertSeen(targets), holder);
       });
     if (this.#plan === plan) this.#plan = undefined;
     return count;
   }
+}
+
+const nameOf = ({ kind, item }: Target) => `${kind} ${item.id} ${wordingOf(kind, item)}`;
+
+function allTargets(account: Account, options: CalendarDeleteOptions): Target[] {
+  return holdersOf(account, options).flatMap((holder) =>
+    targetsIn(shownOf(account, holder.cache, holder), options),
+  );
 }
 
 function holdersOf(account: Account, options: CalendarDeleteOptions): readonly Account[] {
@@ -101,16 +106,12 @@ function deleteTargets(cache: CacheEdit, targets: readonly Target[], { isLocal }
   return targets.length;
 }
 
-function calendarDeletion(
-  cache: OrganizerCache,
-  options: CalendarDeleteOptions,
-): { targets: Target[]; digest: string } {
+function targetsIn(cache: OrganizerCache, options: CalendarDeleteOptions): Target[] {
   const targets = calendarDeletionTargets(cache, options);
   const inConflict = new Set(cache.conflicts.map(({ kind, id }) => `${kind} ${id}`));
   if (targets.some(({ kind, item }) => inConflict.has(`${kind} ${item.id}`)))
     throw new Error("Resolve the affected organizer conflicts before deleting.");
-  const rows = targets.map(({ kind, item }) => `${kind} ${recordText(item)}`).sort();
-  return { targets, digest: sha256(JSON.stringify([options, rows])) };
+  return targets;
 }
 
 /** Appointments first. What isn't the user's own is left out without a word. */

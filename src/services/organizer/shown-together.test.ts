@@ -209,7 +209,7 @@ test("nobody deletes words of another computer unseen", async () => {
   expect(await home.names()).toEqual(["Ada 1"]);
 });
 
-test("past appointments are cleaned up in both", async () => {
+test("past appointments are cleaned up in both, also when they were sent since they were shown", async () => {
   const { server, home } = await office();
   const lunch = { start_time: "2020-05-01T10:00:00Z", end_time: "2020-05-01T11:00:00Z" };
   await home.store.save("calendar", { title: "Here", ...lunch });
@@ -218,6 +218,7 @@ test("past appointments are cleaned up in both", async () => {
   await home.sync();
   const options = { scope: "cleanup", appointments: true, tasks: false } as const;
   const { appointments, token } = await home.store.previewCalendarDelete(options);
+  await home.store.sendLocalItems();
   expect([appointments, await home.store.confirmCalendarDelete(token)]).toEqual([2, 2]);
   await home.sync();
   expect((await home.store.view("calendar")).items).toEqual([]);

@@ -32,7 +32,7 @@ beforeEach(() => {
     mailView: () => ({ drafts }) as never,
   });
   vi.stubGlobal("window", { tamwick });
-  letter = new LetterInWork(newMailDraft(), (value) => store(value));
+  letter = new LetterInWork(newMailDraft());
   onTestFinished(() => {
     vi.useRealTimers();
     vi.unstubAllGlobals();
@@ -70,7 +70,7 @@ test("the last words are saved last", async () => {
   letter.change({ body: "first" });
   void letter.keep();
   letter.change({ body: "second" });
-  void letter.save();
+  void letter.save(store);
   letter.change({ body: "third" }); // typed while the second is being saved
   await vi.advanceTimersByTimeAsync(2_000);
   expect(drafts).toMatchObject([{ body: "third" }]);

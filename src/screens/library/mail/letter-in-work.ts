@@ -20,7 +20,6 @@ type LetterState = {
 export type SaveLetter = (letter: MailDraftEdit, queue: boolean) => Promise<MailDraftView>;
 
 export class LetterInWork {
-  readonly #save: SaveLetter;
   readonly #listeners = new Set<() => void>();
   #state: LetterState;
   /** As it was given or saved last, which another computer may have changed since. */
@@ -36,8 +35,7 @@ export class LetterInWork {
   readonly #staged = new Set<string>();
   readonly #pause = new TypingPause(() => void this.keep().catch(() => {})); // `problem` tells
 
-  constructor(initial: MailDraftView, save: SaveLetter) {
-    this.#save = save;
+  constructor(initial: MailDraftView) {
     this.#state = { draft: initial, problem: "", lostFiles: [] };
     this.#shown = initial;
     this.#givenText = this.#savedText = textOf(initial);
@@ -98,11 +96,11 @@ export class LetterInWork {
   }
 
   /** As the user asks for it. With `queue`, the letter is sent as soon as there is a way. */
-  save({ queue = false } = {}): Promise<void> {
+  save(store: SaveLetter, { queue = false } = {}): Promise<void> {
     const { draft } = this.#state;
     return this.#alone(() =>
       this.#next(async () => {
-        const saved = await this.#save(this.#edit(draft), queue);
+        const saved = await store(this.#edit(draft), queue);
         const isLatest = this.#state.draft === draft;
         this.#isSafe(draft, saved);
         this.#savedText = textOf(saved);

@@ -22,7 +22,7 @@ type MailComposerProps = {
 
 export function MailComposer(props: MailComposerProps) {
   const { initial, connectionGeneration, onSave, onClose, registerFlush } = props;
-  const [letter] = useState(() => new LetterInWork(initial, onSave));
+  const [letter] = useState(() => new LetterInWork(initial));
   const { draft, problem, lostFiles } = useSyncExternalStore(letter.subscribe, () => letter.state);
   const [isConfirming, setConfirming] = useState(false);
   const work = useDialogWork();
@@ -39,7 +39,7 @@ export function MailComposer(props: MailComposerProps) {
   }, [letter, registerFlush]);
 
   async function saveAndClose(queue = false) {
-    if (queued || (await work.run(() => letter.save({ queue })))) onClose();
+    if (queued || (await work.run(() => letter.save(onSave, { queue })))) onClose();
   }
 
   const field = (name: "to" | "cc" | "bcc" | "subject" | "body") => ({
@@ -74,7 +74,7 @@ export function MailComposer(props: MailComposerProps) {
           <button
             type="button"
             disabled={queued || work.isBusy}
-            onClick={() => void work.run(() => letter.save())}
+            onClick={() => void work.run(() => letter.save(onSave))}
           >
             Save draft
           </button>

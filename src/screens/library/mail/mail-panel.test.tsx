@@ -19,6 +19,8 @@ vi.stubGlobal("cancelIdleCallback", () => {});
 
 const letter: MailDraftView = { ...newMailDraft(), subject: "The lake", body: "Dear" };
 
+const told: string[] = [];
+
 async function panel(folder: string, mail: Partial<MailView>) {
   const tamwick = fakeTamwick({
     mailDraft: ({ value }) => ({ ...letter, ...value }) as MailDraftView,
@@ -28,9 +30,12 @@ async function panel(folder: string, mail: Partial<MailView>) {
   Object.assign(window, { tamwick });
   const root = createRoot(document.body.appendChild(document.createElement("div")));
   onTestFinished(() => act(async () => root.unmount()));
-  await act(async () =>
-    root.render(<MailPanel connectionGeneration={1} report={() => {}} registerFlush={() => {}} />),
-  );
+  const report = (message: string) => void told.push(message);
+  const connect = (connectionGeneration: number) =>
+    act(async () =>
+      root.render(<MailPanel {...{ connectionGeneration, report }} registerFlush={() => {}} />),
+    );
+  await connect(1);
   const show = (folder: string) =>
     act(async () => {
       const choice = document.querySelector<HTMLSelectElement>('[aria-label="Mail folder"]')!;
@@ -38,7 +43,7 @@ async function panel(folder: string, mail: Partial<MailView>) {
       choice.dispatchEvent(new Event("change", { bubbles: true }));
     });
   await show(folder);
-  return { tamwick, show };
+  return { tamwick, show, connect };
 }
 
 const rows = () => [...document.querySelectorAll<HTMLElement>(".message-row")];
@@ -52,6 +57,19 @@ test("a draft that is opened again at once has its latest words", async () => {
   await act(async () => button("Save and close").click());
   await open();
   expect(fieldValue("Message")).toBe("Dear Ada");
+});
+
+test("who sends a letter after its pairing has ended hears that it waits for the next one", async () => {
+  const { tamwick, connect } = await panel("drafts", {
+    drafts: [{ ...letter, to: "ada@example.com" }],
+  });
+  await open();
+  const view = { ...(await tamwick.request("mailView", { folder: "drafts" })), hasEnded: true };
+  tamwick.answer({ mailView: () => view, mailRefresh: () => view });
+  await connect(2);
+  await act(async () => button("Send…").click());
+  await act(async () => button("Confirm send").click());
+  expect(told.at(-1)).toMatch(/^Message queued\. Pair this computer again to send it\./);
 });
 
 test("a letter that waits to be sent stands in the outbox, beside those that were", async () => {

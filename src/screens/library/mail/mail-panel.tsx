@@ -70,8 +70,10 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
       const saved = await zezavavRequest("mailDraft", { value, queue });
       mailbox.showSaved(saved);
       if (queue) setLetter(null);
-      report(queue ? queuedMessage(view) : "Draft saved on this computer.", "news");
-      void mailbox.reload();
+      else report("Draft saved on this computer.", "news");
+      // Its pairing may have ended while it was written.
+      const shown = mailbox.reload();
+      if (queue) void shown.then(() => report(queuedMessage(mailbox.state.view), "news"));
       return saved;
     } catch (failure) {
       report(failureMessage(failure));

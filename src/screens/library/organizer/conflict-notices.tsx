@@ -90,7 +90,7 @@ function ManyConflicts({ conflicts, ...props }: ConflictNoticesProps) {
           onApply={() => onResolve(conflicts, drop.choice)}
           onClose={() => setDeleting(false)}
         >
-          <p>They are only on this computer.</p>
+          <p>Your server doesn’t have them, so they can’t come back from there.</p>
         </FormDialog>
       )}
     </section>
