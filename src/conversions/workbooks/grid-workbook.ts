@@ -22,6 +22,7 @@ export type GridCell = GridValue & {
   formula?: string; // as people write it, without "="
   inArray?: true; // the formula gives the values of several cells, or of one from lists
   formatCode?: string; // absent: General
+  isWritten?: true; // a text of people, whose meaning is to be read: see written/read-texts
   showsNumber?: true; // the file has the text that the cell shows, and that is no date
   /** The compiled formula as an XLS file stores it, with its length. Only for writing XLS. */
   tokens?: Uint8Array;

@@ -65,6 +65,7 @@ export type CellFormat = {
   wrap?: boolean;
   numberFormat?: NumberFormatCategory; // "general" when absent
   formatCode?: string; // with "custom" only
+  written?: string; // how the text file that it comes from writes it: like "1.234,5" or "True"
 };
 
 export type NumberFormatCategory =

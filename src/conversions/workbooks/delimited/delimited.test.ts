@@ -1,5 +1,11 @@
 import { expect, test } from "vitest";
-import type { WorkbookModel, WorksheetCell } from "../../../workbook/model/workbook-model";
+import { readWorkbook } from "../../../workbook/files/own/read-workbook";
+import { writeWorkbook } from "../../../workbook/files/own/write-workbook";
+import type {
+  WorkbookModel,
+  WorksheetCell,
+  WorksheetModel,
+} from "../../../workbook/model/workbook-model";
 import { workbookLines } from "../testing/workbook-lines";
 import { decodeDelimited, parseDelimited } from "./parse-delimited";
 import { readDelimited } from "./read-delimited";
@@ -80,24 +86,96 @@ test.each([
   expect(() => decodeDelimited(bytes)).toThrow(sentence);
 });
 
-test("only what a program writes as a number becomes one, and an empty field is a blank cell", () => {
-  const { model, ...result } = readDelimited(
-    Buffer.from("1e5;-0.5;+1;01;.5;1,0; 1;1e400;\n-0"),
-    ";",
-  );
-  expect(result).toEqual({ editable: true });
-  expect(workbookLines(model)).toEqual([
-    "Sheet1!A1 100000",
-    "Sheet1!B1 -0.5",
-    'Sheet1!C1 "+1"',
-    'Sheet1!D1 "01"',
-    'Sheet1!E1 ".5"',
-    'Sheet1!F1 "1,0"',
-    'Sheet1!G1 " 1"',
-    'Sheet1!H1 "1e400"',
-    "Sheet1!A2 0",
+const linesOf = (text: string) => workbookLines(readDelimited(Buffer.from(text)).model);
+
+test("an empty field is a blank cell, and codes stay texts", () => {
+  expect(linesOf("-0.5;+1;01;;' 1; 1;1e400;1E5;4111111111111111;3-4;5.1.26")).toEqual([
+    ...["Sheet1!A1 -0.5", 'Sheet1!B1 "+1"', 'Sheet1!C1 "01"', 'Sheet1!E1 "\' 1"'],
+    ...['Sheet1!F1 " 1"', 'Sheet1!G1 "1e400"', 'Sheet1!H1 "1E5"'],
+    ...['Sheet1!I1 "4111111111111111"', 'Sheet1!J1 "3-4"', 'Sheet1!K1 "5.1.26"'],
   ]);
-  expect(Object.is(model.sheets[0]!.cells.A2!.value, 0)).toBe(true);
+});
+
+test.each([
+  [
+    ["12/1/2026", "25/9/2026"],
+    [46_034, 46_290],
+  ],
+  [
+    ["12/1/2026", "9/25/2026"],
+    [46_357, 46_290],
+  ],
+  [
+    ["12/1/2026", "2/2/2026"],
+    ["12/1/2026", 46_055],
+  ], // nothing tells
+  [
+    ["1.250", "12,50"],
+    [1250, 12.5],
+  ],
+  [
+    ["1,250", "12.50"],
+    [1250, 12.5],
+  ],
+  [
+    ["1,250", "980"],
+    ["1,250", 980],
+  ],
+  [
+    ["1.250", "980"],
+    [1.25, 980],
+  ], // as programs write it
+  [
+    ["1\u00a0250", "-12\u00a0250,50"],
+    [1250, -12_250.5],
+  ],
+  [
+    ["12.50", "12,50"],
+    [12.5, "12,50"],
+  ], // two people
+])("the column %j means %j", (fields, values) => {
+  const text = fields.map((field) => `"${field}"\n`).join("");
+  const { cells } = readDelimited(Buffer.from(text)).model.sheets[0]!;
+  expect(Object.values(cells).map(({ value }) => value)).toEqual(values);
+});
+
+test("where semicolons set fields apart, 1.250 is no clear number", () => {
+  expect(linesOf("a;1.250")).toEqual(['Sheet1!A1 "a"', 'Sheet1!B1 "1.250"']);
+});
+
+const germanBank = `Tag;Zweck;Konto;Betrag;Saldo;Ok
+05.01.2026;Miete;DE89 3704 0044 0532 0130 00;-1.250,00;3.412,55;true
+12.01.2026;-;007;2.980,40;6.392,95;false
+28.02.26;+49 170 1234;1E5;-89,9;12,50 €;3-4`;
+
+test.each([
+  germanBank,
+  "Datum;Belopp\n2026-01-05;-1 250,00\n2026-01-06 10:15:00;1 250\n2026-01-07;15%",
+  'Date,Amount,Time\n12/31/2026,"-1,250.00",9:15 AM\n1/5/2026,12.50,37:30\n1/5/26,-0.00,1.5e-07',
+  'Date,Montant\n25/12/2026,"1.250,00"\n05/01/2026,"1.250"\n01/05/2026,"0,125"',
+])("a bank's file reads as it did when it is exported again (%#)", (text) => {
+  const file = writeWorkbook(readDelimited(Buffer.from(text)).model);
+  const again = decodeDelimited(writeDelimited(readWorkbook(file).model));
+  expect(parseDelimited(again, ",")).toEqual(parseDelimited(text));
+});
+
+test("what is added to a bank's file is written like the rest of it", () => {
+  const { model } = readDelimited(Buffer.from(germanBank));
+  const [sheet] = model.sheets as [WorksheetModel];
+  const american = { numberFormat: "custom", formatCode: "m/d/yyyy" } as const;
+  const cells = {
+    ...sheet.cells,
+    A5: { value: 46_146, format: american },
+    A6: { value: 46_146.5, format: american }, // the column has no hours
+    B5: { value: "1.5", type: "number" as const },
+    D5: { formula: "=SUM(D2:D4)" },
+    D6: { value: 0.125 },
+  };
+  const text = decodeDelimited(writeDelimited({ ...model, sheets: [{ ...sheet, cells }] }));
+  expect(parseDelimited(text, ",").slice(4)).toEqual([
+    ["04.05.2026", "1,5", "", "1.640,50", "", ""],
+    ["2026-05-04 12:00", "", "", "0,125", "", ""],
+  ]);
 });
 
 function workbook(cells: Record<string, WorksheetCell>, more = {}): WorkbookModel {

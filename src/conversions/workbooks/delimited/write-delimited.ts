@@ -6,18 +6,13 @@ import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import { dataRange } from "../../../formula/cell-address";
 import { eachCell, rangeCells } from "../../../formula/cell-area";
 import type { FormulaValue } from "../../../formula/types";
-import { valueText } from "../../../workbook/analysis/value-text";
-import { clearMoment } from "../../../workbook/formats/clear-moment";
-import { isDateNumberFormat, numberFormatCode } from "../../../workbook/formats/number-format";
 import { isNumberText } from "../../../workbook/model/number-text";
-import type {
-  CellFormat,
-  WorkbookModel,
-  WorksheetModel,
-} from "../../../workbook/model/workbook-model";
+import type { WorkbookModel, WorksheetModel } from "../../../workbook/model/workbook-model";
 import { filteredRows } from "../../../workbook/rules/filter";
 import { validateWorkbook } from "../../../workbook/validate-workbook";
 import { usedRange } from "../cells/used-range";
+import { guardedText } from "../text-formats/table-text";
+import { FieldTexts } from "./field-texts";
 import { isDelimiter, type Delimiter } from "./parse-delimited";
 
 export type DelimitedExport = {
@@ -50,14 +45,14 @@ export function writeDelimited(
     throw new Error("Choose an export range of up to 100,000 cells.");
 
   const read = valueReader(model, sheet);
+  const texts = new FieldTexts(sheet, model.date1904);
   const hidden = visibleOnly ? filteredRows(sheet, read) : new Set();
   const needsQuotes = new RegExp(`["\\r\\n${delimiter}]`);
   const fieldAt = (address: string) => {
     const value = read(address);
-    const text = fieldText(value, sheet.cells[address]?.format, model);
-    const isGuarded =
-      protectFormulas && startsFormula.test(text) && !isNumber(sheet, address, value);
-    const guarded = isGuarded ? `'${text}` : text;
+    const text = texts.text(address, value);
+    const isGuarded = protectFormulas && !isNumber(sheet, address, value);
+    const guarded = isGuarded ? guardedText(text) : text;
     return needsQuotes.test(guarded) ? `"${guarded.replaceAll('"', '""')}"` : guarded;
   };
 
@@ -74,24 +69,14 @@ export function writeDelimited(
   return bytes;
 }
 
-/** A day's number would tell nobody anything. */
-function fieldText(value: FormulaValue, format: CellFormat = {}, { date1904 }: WorkbookModel) {
-  if (typeof value === "boolean") return String(value).toUpperCase();
-  return typeof value === "number" && isDateNumberFormat(format)
-    ? clearMoment(value, numberFormatCode(format), date1904)
-    : valueText(value);
-}
-
 function failTooLarge(): never {
   throw new Error("Export exceeds 10 MiB.");
 }
 
-const startsFormula = /^\s*[=+\-@]/;
-
 /** A formula's result is guarded by what it is now, whatever type its cell has kept. */
 function isNumber({ cells }: WorksheetModel, address: string, value: FormulaValue): boolean {
   if (typeof value === "number") return true;
-  const { type, formula } = cells[address]!;
+  const { type, formula } = cells[address] ?? {};
   return !formula && type !== "text" && isNumberText(String(value));
 }
 

@@ -1,14 +1,18 @@
 // Data Interchange Format: pairs of lines, the first with a type and a number, the second
-// with the text. It holds numbers, texts and Booleans, but neither formulas nor formats.
+// with the text. It holds numbers, texts and Booleans, but neither formulas nor formats. Dates
+// are written out: other programs know them so.
 
 import { cellName } from "../../../formula/cell-address";
 import {
   worksheetErrorCode,
   worksheetErrorText,
 } from "../../../formula/values/worksheet-error-codes";
+import { clearMoment } from "../../../workbook/formats/clear-moment";
+import { isDateCode } from "../../../workbook/formats/date-code";
 import { addCell, emptySheet } from "../cells/add-cell";
 import { usedRange } from "../cells/used-range";
 import type { GridCell, GridSheet, GridValue } from "../grid-workbook";
+import { withReadTexts } from "../written/read-texts";
 import {
   decodeTableText,
   failIncomplete,
@@ -34,7 +38,7 @@ export function readDif(bytes: Uint8Array): GridSheet {
       .trim();
     at = end;
     if (Number(type) === -1) {
-      if (text === "EOD") return sheet;
+      if (text === "EOD") return withReadTexts(sheet);
       if (text !== "BOT") failIncomplete("DIF");
       row += 1;
       column = 0;
@@ -75,15 +79,11 @@ function numberValue(number: string, indicator: string): GridCell | undefined {
       return { type: "error", value: worksheetErrorText(Number(number)) ?? "#VALUE!" };
   }
   if (number === "") return undefined;
-  if (number === "TRUE" || number === "FALSE") return { type: "boolean", value: number === "TRUE" };
-  // LibreOffice writes numbers as they look.
-  const [, digits = "", percent] = /^([^%]+)(%?)$/.exec(number) ?? [];
-  const value = Number(digits.replace(/^(-?\d+),(\d+)$/, "$1.$2")); // as some countries write it
-  // So are dates, in the order of their country, which nobody knows.
-  if (digits === "" || !Number.isFinite(value)) return { type: "text", value: number };
-  return percent
-    ? { type: "number", value: value / 100, formatCode: "0.00%" }
-    : { type: "number", value };
+  // LibreOffice writes numbers and dates as they look, and 1.250 may be either of two.
+  const isClear = Number.isFinite(Number(number)) && !/^-?\d{1,3}\.\d{3}$/.test(number);
+  return isClear
+    ? { type: "number", value: Number(number) }
+    : { type: "text", value: number, isWritten: true };
 }
 
 /** In windows-1252, as other programs expect it. */
@@ -106,10 +106,10 @@ export function writeDif(sheet: GridSheet): Uint8Array {
   return Buffer.concat([...pieces, westernText("-1,0\r\nEOD\r\n")!]);
 }
 
-function cellPair({ type, value }: GridValue): string {
+function cellPair({ type, value, formatCode }: GridCell): string {
   switch (type) {
     case "number":
-      return `0,${value}\r\nV`;
+      return `0,${formatCode && isDateCode(formatCode) ? clearMoment(value, formatCode) : value}\r\nV`;
     case "boolean":
       return value ? "0,1\r\nTRUE" : "0,0\r\nFALSE";
     case "error": {

@@ -3,8 +3,8 @@
 
 import { addCell, emptySheet } from "../cells/add-cell";
 import { parseDelimited } from "../delimited/parse-delimited";
-import { typedField } from "../delimited/read-delimited";
-import type { GridCell, GridSheet } from "../grid-workbook";
+import type { GridSheet } from "../grid-workbook";
+import { withReadTexts } from "../written/read-texts";
 import { readPrn } from "./prn";
 import { decodeTableText } from "./table-text";
 
@@ -17,10 +17,11 @@ export function readPlainText(bytes: Uint8Array): GridSheet {
   const sheet = emptySheet("Sheet1");
   rows.forEach((fields, row) =>
     fields.forEach((field, column) => {
-      if (field !== "") addCell(sheet, row, column, typedField(field) as GridCell);
+      if (field !== "")
+        addCell(sheet, row, column, { type: "text", value: field, isWritten: true });
     }),
   );
-  return sheet;
+  return withReadTexts(sheet);
 }
 
 function delimitedRows(text: string, delimiter: "\t" | ","): string[][] | undefined {

@@ -2,11 +2,15 @@
 // so they begin where every line has a blank before them.
 
 import { cellName } from "../../../formula/cell-address";
+import { isSameNumber } from "../../../formula/values/same-number";
+import { writtenNumber } from "../../../functions/text/written-values";
+import { clearMoment } from "../../../workbook/formats/clear-moment";
+import { isDateCode } from "../../../workbook/formats/date-code";
 import { isNumberText } from "../../../workbook/model/number-text";
 import { addCell, emptySheet } from "../cells/add-cell";
 import { usedRange } from "../cells/used-range";
-import { typedField } from "../delimited/read-delimited";
 import type { GridCell, GridSheet } from "../grid-workbook";
+import { withReadTexts } from "../written/read-texts";
 import { shownText } from "./shown-text";
 import { decodeTableText, failOverCell, guardedText, withoutGuard } from "./table-text";
 
@@ -25,18 +29,14 @@ export function readPrn(bytes: Uint8Array): GridSheet {
     fields(line).forEach((field, column) => {
       const text = field.trim();
       if (text === "") return;
-      const value = typedField(text);
-      const isText = value.type === "text";
-      addCell(
-        sheet,
-        row,
-        column,
-        isText ? { type: "text", value: withoutGuard(text) } : (value as GridCell),
-      );
+      const value = withoutGuard(text);
+      addCell(sheet, row, column, { type: "text", value, ...(value === text && isWritten) });
     });
   });
-  return sheet;
+  return withReadTexts(sheet, { isForPeople: true });
 }
+
+const isWritten = { isWritten: true } as const;
 
 const mostWords = 100_000; // in one line
 
@@ -89,6 +89,15 @@ function withoutLongTexts(starts: readonly number[], lines: readonly string[]): 
   return starts.filter((_, at) => isApart[at] || together[at] === 0 || together[at] === filled);
 }
 
+/** What the grid shows, but for dates such as 12/1/26, which others would read as another day. */
+function readableText(cell: GridCell): string {
+  const shown = shownText(cell);
+  if (cell.type !== "number" || !cell.formatCode || !isDateCode(cell.formatCode)) return shown;
+  const read = writtenNumber(shown, false);
+  const isSame = typeof read === "object" && isSameNumber(read.number, cell.value);
+  return isSame ? shown : clearMoment(cell.value, cell.formatCode);
+}
+
 /** Numbers stand on the right of their column, all else on the left. */
 export function writePrn(sheet: GridSheet): Uint8Array {
   const { end } = usedRange(sheet.cells.keys());
@@ -99,8 +108,7 @@ export function writePrn(sheet: GridSheet): Uint8Array {
       const address = cellName(row, column);
       const cell = sheet.cells.get(address);
       if (!cell) continue;
-      const look = shownText(cell);
-      const text = cell.type === "text" ? guardedText(look) : look;
+      const text = cell.type === "text" ? guardedText(cell.value) : readableText(cell);
       if (/[\r\n\t\f]/.test(text))
         failOverCell(
           sheet.name,

@@ -7,6 +7,7 @@ import type { GridSheet, GridWorkbook } from "../grid-workbook";
 import { checkSheetCount } from "../sheet-count";
 import { classFormats } from "./page-number-formats";
 import { decodeTableText } from "./table-text";
+import { withReadTexts } from "../written/read-texts";
 import { webCell } from "./web-cell";
 
 /** Enough for as many cells as a workbook may have, with what pages put around their texts. */
@@ -63,7 +64,7 @@ function readTable(
         openRows[column] = rowIndex + rows;
     }
   });
-  return sheet;
+  return withReadTexts(sheet, { isForPeople: true });
 }
 
 function span(cell: HtmlElement, name: string): number {

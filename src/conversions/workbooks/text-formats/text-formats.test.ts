@@ -45,9 +45,9 @@ const comeBack = [
 ];
 
 test.each(["html", "mhtml", "slk", "dif"])("what a %s file holds comes back", (format) => {
-  const holdsFormats = format !== "dif";
+  const dateCode = format === "dif" ? "yyyy-mm-dd" : "m/d/yy";
   expect(linesOf(writeSpreadsheetFormat(values, format), format)).toEqual(
-    comeBack.map((line) => (holdsFormats ? line : line.replace(" {m/d/yy}", ""))),
+    comeBack.map((line) => line.replace("m/d/yy", dateCode)),
   );
 });
 
@@ -72,18 +72,20 @@ test("formatted text shows what the grid shows, in columns that are found again"
     A3: { value: "=cmd", type: "text" },
     B3: { value: 5 },
     C3: { formula: "=1=1" },
+    C2: { value: 45_352, format: { numberFormat: "date" } }, // 3/1/24 may be in January
   });
   const text = Buffer.from(writeSpreadsheetFormat(model, "prn"));
   expect(text.toString()).toBe(
-    "Price list of 2024\r\nPears               $1,234.50\r\n'=cmd                        5  TRUE\r\n",
+    "Price list of 2024\r\nPears               $1,234.50   2024-03-01\r\n'=cmd                        5  TRUE\r\n",
   );
   expect(linesOf(`\x0f${text}\x1b`, "prn")).toEqual([
     'Sheet1!A1 "Price list of 2024"',
     'Sheet1!A2 "Pears"',
-    'Sheet1!B2 "$1,234.50"',
+    'Sheet1!B2 1234.5 {"$"#,##0.00}',
+    "Sheet1!C2 45352 {yyyy-mm-dd}",
     'Sheet1!A3 "=cmd"',
     "Sheet1!B3 5",
-    'Sheet1!C3 "TRUE"',
+    "Sheet1!C3 TRUE",
   ]);
 });
 
@@ -156,8 +158,8 @@ test("files of LibreOffice in another language hold the same values", () => {
   const pairs = ["0,1,19", "0,-1234,5", "0,TRUE", "0,22.03.2023", "0,81,25%"].map(pair).join("");
   const dif = `TABLE\r\n0,1\r\n""\r\nDATA\r\n0,0\r\n""\r\n-1,0\r\nBOT\r\n${pairs}-1,0\r\nEOD\r\n`;
   expect(linesOf(dif, "dif")).toEqual([
-    ...["Sheet1!A1 1.19", "Sheet1!B1 -1234.5", "Sheet1!C1 TRUE", 'Sheet1!D1 "22.03.2023"'],
-    "Sheet1!E1 0.8125 {0.00%}",
+    ...["Sheet1!A1 1.19", "Sheet1!B1 -1234.5", "Sheet1!C1 TRUE", "Sheet1!D1 45007 {dd.mm.yyyy}"],
+    "Sheet1!E1 0.8125 {#,##0.00%}",
   ]);
 
   const slk = `ID;PCALCOOO32\r\nC;X1;Y1;K5\r\nC;X2;Y1;K5;EIF(A1>1;;A1;;"a;;b")\r\nC;X3;Y1;K7;E$More.B2+C2\r\nE\r\n`;

@@ -5,7 +5,6 @@ import { isWorksheetError } from "../../../formula/values/worksheet-error-codes"
 import { isElapsedCode } from "../../../workbook/formats/date-code";
 import { acceptedNumberFormatCode } from "../../../workbook/formats/validate-number-format-code";
 import { htmlAttribute, type HtmlElement } from "../../parse-html";
-import { typedField } from "../delimited/read-delimited";
 import type { GridCell, GridValue } from "../grid-workbook";
 import { styledFormat } from "./page-number-formats";
 import { withoutTexts } from "./without-texts";
@@ -19,16 +18,19 @@ export function webCell(
   const formatCode = storedFormat(cell, formats);
   const isMarked = formatCode === "@" || htmlAttribute(cell, "x:str") !== undefined;
   const isText = isMarked && htmlAttribute(cell, "data-t") === undefined;
-  const value = isText ? asText(text) : (exactValue(cell, text) ?? typedText(text));
-  return value && formatCode && value.type !== "text" ? { ...value, formatCode } : value;
+  const value: GridCell | undefined = isText
+    ? asText(text)
+    : (exactValue(cell, text) ?? writtenText(text));
+  const takesFormat = value && (value.type !== "text" || value.isWritten);
+  return takesFormat && formatCode ? { ...value, formatCode } : value;
 }
 
 function asText(text: string): GridValue | undefined {
   return text === "" ? undefined : { type: "text", value: text };
 }
 
-function typedText(text: string): GridValue | undefined {
-  return text === "" ? undefined : (typedField(text) as GridValue);
+function writtenText(text: string): GridCell | undefined {
+  return text === "" ? undefined : { type: "text", value: text, isWritten: true };
 }
 
 /** What some programs store beside the text that a cell shows. */

@@ -21,7 +21,7 @@ import { flag } from "../own/worksheet-markup";
 import { applyCellNumberFormat } from "./number-format";
 
 /** How a cell looks whose format leaves these out. */
-const defaults: Required<CellFormat> = {
+const defaults: Required<Omit<CellFormat, "written">> = {
   bold: false,
   italic: false,
   underline: false,
@@ -34,7 +34,7 @@ const defaults: Required<CellFormat> = {
   numberFormat: "general",
   formatCode: "",
 };
-const fields = Object.keys(defaults) as (keyof CellFormat)[];
+const fields = Object.keys(defaults) as (keyof typeof defaults)[];
 const fontFields = ["bold", "italic", "underline", "color", "font", "size"] as const;
 
 export class ChangedStyles {

@@ -1,0 +1,65 @@
+// The cell of a field: the value that it means, with a format that shows it as it is written.
+// Written again, it reads as it did, or else the cell keeps the text.
+
+import { formatFromCode } from "../../../workbook/formats/number-format";
+import { isNumberText } from "../../../workbook/model/number-text";
+import type { CellFormat, WorksheetCell } from "../../../workbook/model/workbook-model";
+import { withoutGuard } from "../text-formats/table-text";
+import type { FieldReader } from "../written/field-reader";
+import { exampleOf, numberLike, truthLike } from "../written/written-signs";
+
+export class FieldCells {
+  readonly #reader: FieldReader;
+  /** Cells that look alike share their format. */
+  readonly #formats = new Map<string, CellFormat>();
+  readonly #shapes = new Map<string, CellFormat | undefined>();
+
+  constructor(reader: FieldReader) {
+    this.#reader = reader;
+  }
+
+  cell(field: string, column: number): WorksheetCell {
+    const { value, code = "General" } = this.#reader.meaning(field, column) ?? { value: field };
+    if (typeof value === "boolean") {
+      if (truthLike(undefined, value) === field) return { value, type: "boolean" };
+      if (truthLike(field, value) === field)
+        return { value, type: "boolean", format: this.#format(code, field) };
+    }
+    if (typeof value === "number") {
+      if (String(value) === field) return { value, type: "number" };
+      const format = this.#numberFormat(field, value, code, column);
+      if (format) return { value, type: "number", format };
+      // No number format writes 1.5e-07 or -0.
+      if (isNumberText(field)) return { value: field, type: "number" };
+    }
+    return { value: withoutGuard(field), type: "text" };
+  }
+
+  /** Nothing if no format shows the number so. */
+  #numberFormat(
+    field: string,
+    value: number,
+    code: string,
+    column: number,
+  ): CellFormat | undefined {
+    const usualSign = this.#reader.decimalSign(column);
+    const find = () => {
+      const example = ([usualSign, ".", ","] as const)
+        .map((decimalSign) => exampleOf(field, decimalSign))
+        .find((example) => numberLike(example, value, code) === field);
+      return example === undefined ? undefined : this.#format(code, example);
+    };
+    if (value === 0) return find(); // -0,00 has no format
+    // Other digits make no difference.
+    const shape = `${usualSign}${code} ${field.replace(/\d/g, "0")}`;
+    if (!this.#shapes.has(shape)) this.#shapes.set(shape, find());
+    return this.#shapes.get(shape);
+  }
+
+  #format(code: string, written: string): CellFormat {
+    const key = `${written} ${code}`;
+    let format = this.#formats.get(key);
+    if (!format) this.#formats.set(key, (format = { ...formatFromCode(code), written }));
+    return format;
+  }
+}

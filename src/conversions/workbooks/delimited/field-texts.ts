@@ -1,0 +1,57 @@
+// The text of a value in a file. What came from a text file reads there as it did, and new values
+// are written like the others of their column. All else is written as every program reads it: a
+// day's number would tell nobody anything.
+
+import { parseCellRef } from "../../../formula/cell-address";
+import type { FormulaValue } from "../../../formula/types";
+import { isSameNumber } from "../../../formula/values/same-number";
+import { valueText } from "../../../workbook/analysis/value-text";
+import { clearMoment } from "../../../workbook/formats/clear-moment";
+import { numberIn } from "../../../workbook/formats/format-cell-value";
+import { isDateNumberFormat, numberFormatCode } from "../../../workbook/formats/number-format";
+import type { CellFormat, CellValue, WorksheetModel } from "../../../workbook/model/workbook-model";
+import { isNumberExample, numberLike, readLike, truthLike } from "../written/written-signs";
+
+export class FieldTexts {
+  readonly #cells: WorksheetModel["cells"];
+  readonly #date1904: boolean;
+  /** The first format that a text file brought to each column, for dates and for all else. */
+  readonly #formats = new Map<string, CellFormat>();
+  /** How the first number is written. */
+  #usual: string | undefined;
+
+  constructor({ cells }: WorksheetModel, date1904 = false) {
+    this.#cells = cells;
+    this.#date1904 = date1904;
+    for (const address in cells) {
+      const { format } = cells[address]!;
+      if (!format?.written) continue;
+      const key = keyOf(address, format);
+      if (!this.#formats.has(key)) this.#formats.set(key, format);
+      if (isNumberExample(format.written)) this.#usual ??= format.written;
+    }
+  }
+
+  text(address: string, value: FormulaValue): string {
+    const { format, formula, type } = this.#cells[address] ?? {};
+    // A number that is kept as a text is written with its own digits.
+    const isOwn = format?.written !== undefined || typeof value === "string";
+    const like = isOwn ? format : this.#formats.get(keyOf(address, format));
+    if (typeof value === "boolean") return truthLike(like?.written, value);
+    const number = numberIn(value as CellValue, formula ? undefined : type);
+    if (number === undefined) return valueText(value);
+    if (isNumberExample(like?.written)) {
+      const code = numberFormatCode(like);
+      const shown = numberLike(like.written, value as number | string, code, this.#date1904);
+      const read = readLike(like.written, shown, code, this.#date1904);
+      if (read !== undefined && isSameNumber(read, number)) return shown;
+    }
+    if (isDateNumberFormat(format))
+      return clearMoment(number, numberFormatCode(format), this.#date1904);
+    return this.#usual ? numberLike(this.#usual, value as number | string) : valueText(value);
+  }
+}
+
+function keyOf(address: string, format: CellFormat | undefined): string {
+  return `${parseCellRef(address)!.col} ${isDateNumberFormat(format)}`;
+}

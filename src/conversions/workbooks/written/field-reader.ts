@@ -1,0 +1,83 @@
+// Reads the fields of a text file as if somebody typed them. Nobody knows in which country that
+// was: what has two meanings is decided by its column, or else by the rest of the file. What
+// nothing decides stays text, and so do codes.
+
+import { typedValue } from "../../../workbook/edits/cells/typed-value";
+import { americanSpelling, type Spelling } from "../../../workbook/formats/local-spelling";
+import { isNumberText } from "../../../workbook/model/number-text";
+import { ColumnHints, type DecimalSign } from "./column-hints";
+
+/** A number comes with the format that shows it as it is written. */
+export type Meaning = { value: number | boolean; code?: string };
+
+/** Card numbers, whose last digits no number holds, and article numbers such as 1E5. */
+const code = /^-?\d{16,}$|^\d+e\d+$/i;
+
+export class FieldReader {
+  readonly #columns: Spellings[];
+  readonly #isByPrograms: boolean;
+
+  /** `isForPeople` says that the signs are those of a country, if nothing else tells. */
+  constructor(rows: readonly (readonly string[])[], { isForPeople = false } = {}) {
+    const columns: ColumnHints[] = [];
+    for (const fields of rows)
+      fields?.forEach((field, column) => (columns[column] ??= new ColumnHints()).add(field));
+    const file = ColumnHints.ofAll(columns);
+    this.#columns = columns.map((column) => possibleSpellings(column, file));
+    this.#isByPrograms = file.decimalSign ? file.decimalSign === "." : !isForPeople;
+  }
+
+  meaning(field: string, column: number): Meaning | undefined {
+    if (code.test(field) || field !== field.trim()) return undefined;
+    const read = this.#read(field, column);
+    if (!read || typeof read.value === "boolean" || read.code) return read as Meaning;
+    const [, decimals = ""] = /\D(\d*0)$/.exec(field) ?? [];
+    const shownBy = decimals && !/e/i.test(field) && { code: `0.${"0".repeat(decimals.length)}` };
+    return { value: Number(read.value), ...shownBy };
+  }
+
+  /** Of the numbers in a column. */
+  decimalSign(column: number): DecimalSign {
+    return this.#columns[column]!.amounts[0]!.decimalSign;
+  }
+
+  #read(field: string, column: number): ReturnType<typeof typedValue> {
+    const { amounts, dates } = this.#columns[column]!;
+    const [, sign] = dateStart.exec(field) ?? [];
+    const possible = sign ? dates[isClearYear.test(field) ? sign : "/"]! : amounts;
+    const first = typedValue(field, { spelling: possible[0]! });
+    if (possible.length === 1) return first;
+    const other = typedValue(field, { spelling: possible[1]! });
+    if (Number(first?.value) === Number(other?.value)) return first;
+    // Programs write 1.25 with a point, and some have a third digit for each number.
+    return this.#isByPrograms && isNumberText(field) ? { value: field } : undefined;
+  }
+}
+
+const dateStart = /^\d{1,4}([-/.])\d{1,2}\1\d/;
+/** 5.1.26 may be a version, and 05-01-26 a day in 2005. */
+const isClearYear = /^\d{1,2}\D\d{1,2}\D\d{4}|^\d\d\.\d\d\.\d\d(?!\d)/;
+
+/** One where the column or the file tells, otherwise two. */
+type Spellings = { amounts: Spelling[]; dates: Record<string, Spelling[]> };
+
+function possibleSpellings(column: ColumnHints, file: ColumnHints): Spellings {
+  const told = column.decimalSign ?? file.decimalSign;
+  const isDayFirst = column.isDayFirst ?? file.isDayFirst;
+  const groupSign = column.groupSign ?? file.groupSign;
+  const amounts = ([".", ","] as const)
+    .filter((decimalSign) => !told || decimalSign === told)
+    .map((decimalSign) => ({
+      ...americanSpelling,
+      decimalSign,
+      groupSign: groupSign ?? (decimalSign === "." ? "," : "."),
+    }));
+  const datesWith = (dateSign: string) =>
+    [false, true]
+      .filter((order) => isDayFirst === undefined || order === isDayFirst)
+      .map((order) => ({ ...americanSpelling, dateSign, isDayFirst: order }));
+  return {
+    amounts,
+    dates: { "/": datesWith("/"), "-": datesWith("-"), ".": datesWith(".") },
+  };
+}
