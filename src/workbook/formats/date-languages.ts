@@ -59,6 +59,12 @@ export function withDateLanguage(section: string): string {
 
 const bendingLanguages = ["be", "cs", "fi", "hr", "hy", "lt", "pl", "ru", "sk", "uk"];
 
+/** Of the languages that browsers don't know: the window would show English months. */
+const bentMonths: Record<string, string> = {
+  be: "студзеня лютага сакавіка красавіка мая чэрвеня ліпеня жніўня верасня кастрычніка лістапада снежня",
+  hy: "հունվարի փետրվարի մարտի ապրիլի մայիսի հունիսի հուլիսի օգոստոսի սեպտեմբերի հոկտեմբերի նոյեմբերի դեկտեմբերի",
+};
+
 /** The library knows months by themselves only. Here the language gets a second set of them. */
 function withBentMonths(language: string): string {
   const name = `${language}-ZZ`;
@@ -71,7 +77,8 @@ function withBentMonths(language: string): string {
     });
     const bent = (_: string, month: number) =>
       dates.formatToParts(Date.UTC(2024, month)).find(({ type }) => type === "month")!.value;
-    addLocale({ ...locale, mmmm: locale.mmmm.map(bent) as typeof locale.mmmm }, name);
+    const months = bentMonths[language]?.split(" ") ?? locale.mmmm.map(bent);
+    addLocale({ ...locale, mmmm: months as typeof locale.mmmm }, name);
   }
   return name;
 }
