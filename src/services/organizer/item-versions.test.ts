@@ -79,13 +79,18 @@ test("what an earlier conflict copy holds comes back, and one that can't be read
   const folder = path.join(computers[0]!.folder, "Tamwick", "Organizer");
   const mail = { folders: {}, messages: {}, drafts: [], outbox: [] };
   const lists = { calendar: [], tasks: [], pending: [], conflicts: [] };
-  const other = { version: 1, contacts: [{ id: "ben", name: "Ben" }], ...lists, mail };
+  const ada = { id: "ada", name: "Ada", phone: "1" }; // edited in place, as it was done then
+  const other = { version: 1, contacts: [ada, { id: "ben", name: "Ben" }], ...lists, mail };
   writeFileSync(path.join(folder, "Local (conflict 1).json"), JSON.stringify(other));
   writeFileSync(path.join(folder, "Local (conflict 2).json"), "{");
   computers[0]!.organizer.restart();
   const { store } = computers[0]!.organizer;
   const { items } = await store.view("contacts");
-  expect(items.map(({ name }) => name)).toEqual(["Ada", "Ben"]);
+  expect(items.map(({ name, phone }) => [name, phone])).toEqual([
+    ["Ada", undefined],
+    ["Ada", "1"],
+    ["Ben", undefined],
+  ]);
   await (await store.account()).mutate(() => {});
   expect(readdirSync(folder).sort()).toEqual(["Local (conflict 2).json", "Local.json"]);
 });

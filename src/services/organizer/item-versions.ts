@@ -3,6 +3,8 @@
 // edits one takes it out, and puts another in. So an id always stands for the same words, also on
 // the server that they are sent to, and where two people have edited a row, both versions stay.
 
+import { sha256 } from "../../core/files/sha256";
+import { sameValue } from "../../core/model/same-value";
 import { organizerKinds, rowsOf, type OrganizerCache, type RowKind } from "./organizer-cache";
 
 type Row = { readonly id: string };
@@ -29,6 +31,11 @@ function joined(earlier: readonly string[] = [], later: readonly string[] = []):
   return [...new Set([...earlier, ...later])].slice(-mostRemembered);
 }
 
+/** Earlier versions of this application change rows in place. The id is the same on each computer. */
+function renamed(row: Row): Row {
+  return { ...row, id: sha256(JSON.stringify(row)).slice(0, 32) };
+}
+
 /** `one` itself where the other adds nothing. */
 export function merged(one: OrganizerCache, other: OrganizerCache): OrganizerCache {
   const removed = joined(other.removed, one.removed);
@@ -36,8 +43,10 @@ export function merged(one: OrganizerCache, other: OrganizerCache): OrganizerCac
   let whole = one;
   for (const kind of kinds) {
     const own = rowsOf(one, kind);
-    const known = new Set(own.map(({ id }) => id));
-    const added = rowsOf(other, kind).filter(({ id }) => !known.has(id));
+    const known = new Map(own.map((row) => [row.id, row]));
+    const added = rowsOf(other, kind)
+      .map((row) => (sameValue(known.get(row.id) ?? row, row) ? row : renamed(row)))
+      .filter(({ id }) => !known.has(id));
     const rows = [...own, ...added].filter(({ id }) => !isRemoved.has(id));
     if (rows.length !== own.length || rows.some((row, at) => row !== own[at]))
       whole = withRows(whole, kind, rows);

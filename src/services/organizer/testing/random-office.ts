@@ -33,6 +33,7 @@ const routes = [
   "POST /api/native/zezavav/mail/outbox",
 ];
 const troubles: Trouble[] = [
+  { kind: "late answer", by: 100 },
   { kind: "lost before the work" },
   { kind: "lost after the work" },
   { kind: "no JSON" },
@@ -278,6 +279,11 @@ export async function playOffice(
     if (double) throw new Error(`${double} was sent twice.`);
     const views = await Promise.all(people.map(({ computer }) => computer.store.mailView()));
     const drafts = views.flatMap(({ drafts }) => drafts);
+    for (const { drafts } of views) {
+      const bodies = drafts.map(({ body }) => body);
+      const twice = bodies.find((body, at) => bodies.indexOf(body) !== at);
+      if (twice) throw new Error(`${twice} is there twice among the drafts.`);
+    }
     const waits = drafts.find(({ queued }) => queued);
     if (waits) throw new Error(`${waits.body} still waits.`);
     const known = marksOf([drafts, sent]);
