@@ -111,13 +111,38 @@ function tableArea(ref: string): CellRectangle {
   }
 }
 
-function readHeadings(sheet: WorksheetModel, { start, end }: CellRectangle) {
+function readHeadings(sheet: WorksheetModel, area: CellRectangle) {
   const headings = new Map<string, number>();
-  for (let col = start.col; col <= end.col; col++) {
-    const key = nameKey(headingText(sheet, start.row, col));
-    if (!headings.has(key)) headings.set(key, col);
-  }
+  columnNames(sheet, area).forEach((name, at) => headings.set(nameKey(name), area.start.col + at));
   return headings;
+}
+
+/**
+ * By these, formulas tell the columns of a table apart: the headings. A column has a name of its
+ * own also while its heading is empty, stands above another one, or can't be written in formulas.
+ */
+export function columnNames(sheet: WorksheetModel, { start, end }: CellRectangle): string[] {
+  const taken = new Set<string>();
+  const headings: { heading: string; isName: boolean }[] = [];
+  for (let col = start.col; col <= end.col; col++) {
+    const heading = headingText(sheet, start.row, col);
+    const isName = !taken.has(nameKey(heading)) && canBeNamed(heading);
+    if (isName) taken.add(nameKey(heading));
+    headings.push({ heading, isName });
+  }
+  return headings.map(({ heading, isName }) => (isName ? heading : freeName(heading, taken)));
+}
+
+function canBeNamed(heading: string): boolean {
+  return !/[\0-\x1f]/.test(heading) && structuredReference(`[${heading}]`)?.first === heading;
+}
+
+function freeName(heading: string, taken: Set<string>): string {
+  const text = heading.replace(/[[\]#@\0-\x1f]+/g, " ").trim() || "Column";
+  let name = text;
+  for (let number = 2; taken.has(nameKey(name)); number++) name = `${text}${number}`;
+  taken.add(nameKey(name));
+  return name;
 }
 
 export function headingText(sheet: WorksheetModel, row: number, col: number): string {

@@ -112,8 +112,9 @@ test("a renamed table heading is followed, and one that moves is found again", (
   expect(E2!.formula).toBe(
     '=SUM(sales[[Bob\'s net]:[Tax]],Other[Net],Sales[[#All],[Tax]])&"Sales[Net]"',
   );
-  for (const text of ["Tax\tnet", "a]b"])
-    expect(pasteCells(model, 0, "B1", { text, read: () => "" }).sheets[0]!.cells.E2).toBe(
-      model.sheets[0]!.cells.E2,
-    );
+  const paste = (text: string, cell: string) =>
+    pasteCells(model, 0, cell, { text, read: () => "" }).sheets[0]!.cells.D2!.formula;
+  expect(paste("a]b", "B1")).toBe("=[@a b]+Sales[@a b]"); // formulas can't say the heading
+  expect(paste("Tax\tNet", "B1")).toBe("=[@Tax]+Sales[@Tax]");
+  expect(paste("Tax\tNet\n3\t4", "B1")).toBe("=[@Net]+Sales[@Net]"); // a newer list
 });

@@ -195,15 +195,25 @@ test("cells that a merged one covers stay empty", () => {
   expect(Object.keys(cells)).toEqual(["A1", "C1"]);
 });
 
-test("formulas follow the headings of tables", () => {
-  const cells = {
-    A1: { value: "Jan", type: "text" },
-    A2: { value: 5 },
-    C1: { formula: "=SUM(Sales[Jan])" },
-  } satisfies Record<string, WorksheetCell>;
-  const model = book(cells, { tables: [{ name: "Sales", ref: "A1:A2" }] });
-  const { cells: renamed } = edited('Range("A1:B1").Value = "May"', model);
-  expect(renamed.C1!.formula).toBe("=SUM(Sales[May])");
+test.each([
+  ["For c = 1 To 3: Cells(1, c) = MonthName(c + 1): Next", "February March April"],
+  ["a = Cells(1, 1): Cells(1, 1) = Cells(1, 2): Cells(1, 2) = a", "February January March"],
+  ['Range("A1:C1").ClearContents: For c = 1 To 3: Cells(1, c) = "Q" & c: Next', "Q1 Q2 Q3"],
+])("formulas follow their columns: %s", (statements, headings) => {
+  const formulaWith = ([one, two, three]: string[]) =>
+    `=SUM(Sales[${one}])+10*[@${two}]+100*SUM([[${two}]:[${three}]])`;
+  const months = ["January", "February", "March"];
+  const cells: Record<string, WorksheetCell> = {
+    ...Object.fromEntries(months.map((value, at) => [`${"ABC"[at]}1`, { value, type: "text" }])),
+    ...{ A2: { value: 1 }, B2: { value: 2 }, C2: { value: 3 } },
+    D1: { value: "Total", type: "text" },
+    D2: { formula: formulaWith(months) },
+  };
+  const model = book(cells, { tables: [{ name: "Sales", ref: "A1:D2" }] });
+  const result = 'Range("F1").Value = Range("D2").Value'; // calculated between the headings, too
+  const { cells: renamed } = edited(statements.replaceAll(": ", `: ${result}: `), model);
+  expect(renamed.D2!.formula).toBe(formulaWith(headings.split(" ")));
+  expect(renamed.F1!.value).toBe(521);
 });
 
 test("a recorded macro gives what the recorded person saw", () => {

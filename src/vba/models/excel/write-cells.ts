@@ -2,7 +2,7 @@
 // the first cell changes.
 
 import { cellName, dataRange, parseCellRef } from "../../../formula/cell-address";
-import { addresses, rangesOverlap } from "../../../formula/cell-area";
+import { addresses, isWithin, rangesOverlap } from "../../../formula/cell-area";
 import { calculatedTree } from "../../../formula/formula-tree";
 import { r1c1ToA1 } from "../../../formula/rewriting/r1c1";
 import { relativeFormula } from "../../../formula/rewriting/relative-formula";
@@ -170,7 +170,10 @@ function followHeadings(run: WorkbookRun, range: RangeObject, edit: () => void):
   );
   edit();
   const old = { ...before, sheets: before.sheets.with(range.sheet, { ...sheet, cells }) };
-  run.replaceModel(withRenamedHeadings(old, run.model, range.sheet));
+  const written = {
+    has: (address: string) => isWithin(rectangle(range), parseCellRef(address)!),
+  };
+  run.replaceModel(withRenamedHeadings(old, run.model, range.sheet, written));
 }
 
 /** Every cell gets this look on top of its own. `edited` counts each. */

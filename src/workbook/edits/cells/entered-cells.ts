@@ -29,7 +29,7 @@ export function withUncheckedCells(
   entered: ChangedCells,
 ): WorkbookModel {
   const edited = withoutEnteredCut(withCells(model, sheetIndex, entered), sheetIndex, entered);
-  return withRenamedHeadings(model, edited, sheetIndex);
+  return withRenamedHeadings(model, edited, sheetIndex, entered);
 }
 
 /**

@@ -71,7 +71,7 @@ export function moveCells(
   checkMerges(sheet.merges);
   checkHiddenCells(sheet, put);
   const before = withSheet(followed, from.sheetIndex, (sheet) => withoutMovedParts(sheet, move));
-  return withRenamedHeadings(before, moved, to.sheetIndex);
+  return withRenamedHeadings(before, moved, to.sheetIndex, put);
 }
 
 /** The selected cells, or the reason why they can't be moved. Merged cells are selected by their first one. */

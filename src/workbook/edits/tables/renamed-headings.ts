@@ -1,14 +1,13 @@
 // Follows the headings of tables: a formula that names a column still means it when the
 // column gets another heading.
 
-import { parseCellRef } from "../../../formula/cell-address";
+import { cellName, parseCellRef } from "../../../formula/cell-address";
 import { rewriteFormula } from "../../../formula/formula-scanner";
 import { nameKey } from "../../../formula/identifiers";
 import { rewriteSheetFormulas } from "../../../formula/rewriting/sheet-formulas";
 import {
-  headingText,
+  columnNames,
   referencedTable,
-  structuredReference,
   type Table,
   workbookTables,
 } from "../../../formula/table-references";
@@ -18,18 +17,22 @@ import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 /** New headings by the keys of the old ones. */
 type Renames = ReadonlyMap<string, string>;
 
+/** Tells the cells that an edit writes by their addresses. */
+type Written = { has(address: string): boolean };
+
 /** `edited` is the workbook after cells of one worksheet got new contents. */
 export function withRenamedHeadings(
   before: WorkbookModel,
   edited: WorkbookModel,
   sheetIndex: number,
+  written: Written,
 ): WorkbookModel {
   const [old, now] = [before.sheets[sheetIndex], edited.sheets[sheetIndex]];
   if (!old?.tables?.length || !now) return edited;
   const tables = workbookTables(before.sheets);
   const renames = new Map<Table, Renames>();
   for (const table of tables) {
-    const renamed = table.sheet === old && renamedHeadings(table, now);
+    const renamed = table.sheet === old && renamedColumns(table, now, written);
     if (renamed && renamed.size > 0) renames.set(table, renamed);
   }
   if (renames.size === 0) return edited;
@@ -55,24 +58,21 @@ export function withRenamedHeadings(
   return { ...edited, sheets };
 }
 
-/** Columns that change places, as in a newer list pasted over the old one, keep their headings. */
-function renamedHeadings({ sheet, area }: Table, now: WorksheetModel): Renames {
-  const { start, end } = area;
-  const columns = Array.from({ length: end.col - start.col + 1 }, (_, at) => start.col + at);
-  const headings = columns.map((col) => headingText(now, start.row, col));
-  const kept = new Set(headings.map(nameKey));
+/**
+ * Where a newer list is put over the old one, its columns may stand in another order: then a
+ * heading that came with its data goes on to mean that.
+ */
+function renamedColumns({ sheet, area }: Table, now: WorksheetModel, written: Written): Renames {
+  const { start } = area;
+  const names = columnNames(now, area);
+  const kept = new Set(names.map(nameKey));
   const renamed = new Map<string, string>();
-  columns.forEach((col, at) => {
-    const key = nameKey(headingText(sheet, start.row, col));
-    const heading = headings[at]!;
-    if (!kept.has(key) && canBeNamed(heading)) renamed.set(key, heading);
+  columnNames(sheet, area).forEach((before, at) => {
+    const key = nameKey(before);
+    const hasNewData = written.has(cellName(start.row + 1, start.col + at));
+    if (names[at] !== before && !(hasNewData && kept.has(key))) renamed.set(key, names[at]!);
   });
   return renamed;
-}
-
-/** Formulas have no way to write some headings, such as those with brackets or tabs. */
-function canBeNamed(heading: string): boolean {
-  return !/[\0-\x1f]/.test(heading) && structuredReference(`[${heading}]`)?.first === heading;
 }
 
 function withHeadings(reference: string, renamed: Renames): string {
