@@ -113,7 +113,9 @@ function tableArea(ref: string): CellRectangle {
 
 function readHeadings(sheet: WorksheetModel, area: CellRectangle) {
   const headings = new Map<string, number>();
-  columnNames(sheet, area).forEach((name, at) => headings.set(nameKey(name), area.start.col + at));
+  tableColumnNames(sheet, area).forEach((name, at) =>
+    headings.set(nameKey(name), area.start.col + at),
+  );
   return headings;
 }
 
@@ -121,7 +123,7 @@ function readHeadings(sheet: WorksheetModel, area: CellRectangle) {
  * By these, formulas tell the columns of a table apart: the headings. A column has a name of its
  * own also while its heading is empty, stands above another one, or can't be written in formulas.
  */
-export function columnNames(sheet: WorksheetModel, { start, end }: CellRectangle): string[] {
+export function tableColumnNames(sheet: WorksheetModel, { start, end }: CellRectangle): string[] {
   const taken = new Set<string>();
   const headings: { heading: string; isName: boolean }[] = [];
   for (let col = start.col; col <= end.col; col++) {

@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { pivotSummary } from "../analysis/pivot-summary";
+import type { WorksheetCell } from "../model/workbook-model";
 import type { WorkbookName } from "../model/workbook-name";
 import { frozen } from "../testing/frozen";
 import { sampleWorkbook } from "../testing/sample-workbook";
@@ -95,6 +97,26 @@ test("new tables take no name that reads as a reference", () => {
   expect(() => addWorksheetTable(model, summary, "A1:B4", "R1C1")).toThrow(
     "Use unique table names, beginning with a letter.",
   );
+});
+
+const text = (value: string): WorksheetCell => ({ value, type: "text" });
+
+test.each<[string, string, Record<string, WorksheetCell>, number]>([
+  ["lines below it", "A1:B3", { A4: text("South"), B4: { value: 3 }, B5: { formula: "=2*2" } }, 10],
+  ["a total", "A1:B3", { A4: text("Total"), B4: { formula: "=SUM(B2:B3)" }, B5: { value: 9 } }, 3],
+  ["an empty row", "A1:B3", { B5: { value: 9 } }, 3],
+  ["a note", "A1:B3", { A4: text("without VAT"), A5: text("Source"), B5: text("office") }, 3],
+  ["lines below a part of it", "A1:B2", {}, 1],
+])("a summary is made again from the list with %s", (_, ref, below, total) => {
+  const cells = {
+    ...{ A1: text("Town"), B1: text("Sum"), A2: text("Rome"), B2: { value: 1 } },
+    ...{ A3: text("Oslo"), B3: { value: 2 } },
+  };
+  const list = (cells: Record<string, WorksheetCell>) => ({ name: "List", cells });
+  const made = pivotSummary({ kind: "workbook", sheets: [list(cells)] }, 0, ref);
+  const sheets = made.sheets.with(0, list({ ...cells, ...below }));
+  const again = refreshPivotSummary({ ...made, sheets }, 1).sheets[1]!;
+  expect(Object.values(again.cells).at(-1)!.value).toBe(total);
 });
 
 test("a summary is made again from its source, and all beside it stays", () => {

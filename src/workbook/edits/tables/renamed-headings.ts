@@ -6,7 +6,7 @@ import { rewriteFormula } from "../../../formula/formula-scanner";
 import { nameKey } from "../../../formula/identifiers";
 import { rewriteSheetFormulas } from "../../../formula/rewriting/sheet-formulas";
 import {
-  columnNames,
+  tableColumnNames,
   referencedTable,
   type Table,
   workbookTables,
@@ -64,10 +64,10 @@ export function withRenamedHeadings(
  */
 function renamedColumns({ sheet, area }: Table, now: WorksheetModel, written: Written): Renames {
   const { start } = area;
-  const names = columnNames(now, area);
+  const names = tableColumnNames(now, area);
   const kept = new Set(names.map(nameKey));
   const renamed = new Map<string, string>();
-  columnNames(sheet, area).forEach((before, at) => {
+  tableColumnNames(sheet, area).forEach((before, at) => {
     const key = nameKey(before);
     const hasNewData = written.has(cellName(start.row + 1, start.col + at));
     if (names[at] !== before && !(hasNewData && kept.has(key))) renamed.set(key, names[at]!);

@@ -7,6 +7,7 @@ import { NS } from "../../../core/office/office-xml";
 import type { FormulaValue } from "../../../formula/types";
 import { pivotSummary } from "../../analysis/pivot-summary";
 import { rangeRows, type RangeRows } from "../../analysis/range-rows";
+import { summarisedRange } from "../../analysis/summarised-list";
 import type { PivotAggregate, PivotSource } from "../../model/analysis";
 import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
 import { packWorkbook } from "../workbook-state";
@@ -61,7 +62,7 @@ function sourceRows(model: WorkbookModel, sheetIndex: number) {
   if (!source || index < 0) throw new Error("Choose a summary with an available source worksheet.");
   if (!aggregates.includes(source.aggregate))
     throw new Error("Choose a supported summary calculation.");
-  return { source, rows: rangeRows(model, index, source.ref) };
+  return { source, rows: rangeRows(model, index, summarisedRange(model, source)) };
 }
 
 function checkedEntries(

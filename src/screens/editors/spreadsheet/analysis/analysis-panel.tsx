@@ -83,11 +83,16 @@ function Tables() {
 
 function Summary() {
   const workbook = useOpenWorkbook();
-  const isSummary = useWorkbook(({ sheet }) => sheet.pivotSource !== undefined);
+  const source = useWorkbook(({ sheet }) => sheet.pivotSource);
   const isEnabled = useWorkbook(({ isStructureEditable }) => isStructureEditable);
-  if (!isSummary) return null;
+  if (!source) return null;
   return (
     <p>
+      {source.isPart && (
+        <span>
+          The rows below {source.sheet}!{source.ref} aren’t in this summary.
+        </span>
+      )}
       <button
         type="button"
         onClick={() => workbook.props.onExport("pivotxlsx", { sheetIndex: workbook.sheetIndex })}
