@@ -4,6 +4,7 @@
 
 import { readdirSync, statSync } from "node:fs";
 import path from "node:path";
+import { takeTurns } from "../turns";
 import { movedFiles } from "./moved-outside";
 import { isSameContent } from "./same-content";
 import { SyncMemory, type Places } from "./sync-memory";
@@ -25,7 +26,7 @@ export function rememberFormerPairing(
   for (const statePath of states.slice(0, mostStates)) {
     const former = savedMemory({ ...places, statePath });
     if (former?.folderHead?.namespace !== remoteFolder) continue;
-    for (const [file, base] of former.files) if (!base.isNew) memory.former.set(file, base);
+    for (const [file, base] of former.files) memory.former.set(file, base);
     return;
   }
 }
@@ -42,7 +43,8 @@ export async function followFormerFiles(
   const isNewHere = ([path]: [string, unknown]) =>
     modeFor(path) === "two-way" && ![former, files, remote].some((table) => table.has(path));
   const gone = [...former].filter(([path]) => !local.has(path));
-  const moved = movedFiles(gone, [...local].filter(isNewHere));
+  const turn = takeTurns(client.assertOpen, 100);
+  const moved = await movedFiles(gone, [...local].filter(isNewHere), turn);
   for (const [path, { id, revision, hash }] of former) {
     const row = rows.get(id);
     const entry = local.get(path);

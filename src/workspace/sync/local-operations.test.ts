@@ -53,10 +53,9 @@ test.each([
 ])("%j", (changes, expected) => {
   const noted = notes();
   for (const text of changes) rememberLocalOperation(noted, change(text));
-  const places = [...noted.memory.localOperations].map(([from, { destination }]) => [
-    from,
-    destination,
-  ]);
+  const places = [...noted.memory.files].flatMap(([from, { away }]) =>
+    away ? [[from, away.to]] : [],
+  );
   expect(Object.fromEntries(places)).toEqual(expected);
 });
 
@@ -74,6 +73,5 @@ test("what can’t be followed is refused before it is made, and taken as it is 
 
   const taken = notes();
   rememberLocalOperation(taken, leaving);
-  expect(taken.memory.localOperations.size).toBe(0);
   expect(taken.memory.files.has("a.txt")).toBe(false); // the server's copy comes back
 });

@@ -57,3 +57,19 @@ test("a new file is moved on the server before its own computer knows that it ha
   expect(computer.contents()).toEqual({ "b.txt": "sent" });
   expect(server.files.files()).toHaveLength(1);
 });
+
+test("what was renamed and edited stays where it is when the server can’t keep it", async () => {
+  const server = await serverForTest();
+  const computer = new Computer(server, scratchFolder());
+  onTestFinished(() => computer.client.close());
+  computer.write("a.txt", "first");
+  await computer.sync();
+  await computer.move("a.txt", "b.txt");
+  computer.write("b.txt", "newest words");
+  server.inject({ kind: "status", status: 404, on: "PATCH /api/native/files/:id/path" });
+  const on = "POST /api/native/uploads/:id/complete";
+  server.inject({ kind: "status", status: 413, error: "Too large.", on, times: 9 });
+  for (let cycle = 0; cycle < 2; cycle += 1)
+    expect((await computer.sync()).issues).toEqual([{ path: "b.txt", error: "Too large." }]);
+  expect(computer.contents()).toEqual({ "a.txt": "first", "b.txt": "newest words" });
+});

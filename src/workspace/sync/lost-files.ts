@@ -52,12 +52,12 @@ function compareWithList(
   const known = [...memory.files];
   const kept = known.filter(([, { id }]) => ids.has(id));
   const contents = new Set(kept.map(([, { hash }]) => hash));
-  const isGone = ([path, { id, hash }]: KnownFile) =>
+  const isGone = ([path, { id, hash, away }]: KnownFile) =>
     !ids.has(id) &&
     !contents.has(hash) &&
     !remote.has(path) &&
     !strays.has(path) &&
-    !memory.localOperations.has(path) &&
+    !away &&
     local.has(path) &&
     modeFor(path) === "two-way";
   return { gone: known.filter(isGone), kept };

@@ -4,71 +4,94 @@
 // sides have the same contents at the same places afterwards, and only a history is another file's.
 
 import path from "node:path";
+import { takeTurns } from "../turns";
 import type { FileBase } from "./sync-state";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
-type Contents = readonly (readonly [path: string, file: { hash: string }])[];
+type Contents = Iterable<readonly [place: string, file: { hash: string }]>;
 
-export function noteMovesOutside({ memory, modeFor }: WorkspaceSync, { local }: BothSides): void {
-  const { files, localOperations } = memory;
-  const isSynced = (file: string) => modeFor(file) === "two-way";
-  /** The application may have moved it before. */
-  const placeOf = (file: string) => {
-    const operation = localOperations.get(file);
-    return operation ? operation.destination : file;
-  };
-  const gone: { file: string; place: string; base: FileBase }[] = [];
-  for (const [file, { id, revision, hash }] of files) {
-    const place = placeOf(file);
-    if (place !== null && !local.has(place) && isSynced(file))
-      gone.push({ file, place, base: { id, revision, hash } });
+export async function noteMovesOutside(
+  { memory, modeFor, assertOpen }: WorkspaceSync,
+  { local }: BothSides,
+): Promise<void> {
+  const { files } = memory;
+  const turn = takeTurns(assertOpen, 100);
+  const gone = new Map<string, FileBase & { file: string }>();
+  const edited = new Map<string, FileBase & { file: string }>();
+  const movedBefore = new Set<string>();
+  for (const [file, base] of files) {
+    await turn();
+    const place = base.away ? base.away.to : file;
+    if (place === null || modeFor(file) !== "two-way") continue;
+    if (base.away) movedBefore.add(place);
+    const entry = local.get(place);
+    if (entry?.hash !== base.hash) (entry ? edited : gone).set(place, { ...base, file });
   }
-  if (gone.length === 0) return;
-  const known = new Set([...files.keys()].flatMap((file) => [file, placeOf(file)]));
-  const moved = movedFiles(
-    gone.map(({ place, base }) => [place, base]),
-    [...local].filter(([place]) => !known.has(place) && isSynced(place)),
-  );
-  for (const { file, place, base } of gone) {
-    const destination = moved.get(place);
-    const operation = crypto.randomUUID();
-    const before = localOperations.get(file);
-    if (destination) localOperations.set(file, { operation, kind: "move", destination, base });
+  // Files may have changed their names with each other: then each has the content of another one.
+  const missing = new Set([...gone.values(), ...edited.values()].map(({ hash }) => hash));
+  for (const [place, base] of edited)
+    if (missing.has(local.get(place)!.hash)) gone.set(place, base);
+  if (gone.size === 0) return;
+
+  const newHere: [string, { hash: string }][] = [];
+  for (const [place, entry] of local) {
+    await turn();
+    const base = files.get(place);
+    const isKnown = (base && !base.away) || movedBefore.has(place);
+    if ((!isKnown || gone.has(place)) && modeFor(place) === "two-way") newHere.push([place, entry]);
+  }
+  const moved = await movedFiles(gone, newHere, turn);
+  for (const [place, { file, away }] of gone) {
+    const to = moved.get(place);
+    if (to !== undefined) memory.noteAway(file, to === file ? undefined : { to });
     // What was moved and is gone by now counts as any other file that is suddenly gone.
-    else if (before && !before.wasGone) localOperations.delete(file);
+    else if (away && !away.wasGone && !local.has(place)) memory.noteAway(file, undefined);
   }
   memory.save();
 }
 
-/** Where files that are gone stand now, by their earlier places. */
-export function movedFiles(gone: Contents, newHere: Contents): Map<string, string> {
-  const free = new Set(newHere.map(([place]) => place));
-  const places = new Map<string, string[]>();
-  for (const [place, { hash }] of newHere)
-    for (const key of [hash, hash + path.basename(place)])
-      if (!places.get(key)?.push(place)) places.set(key, [place]);
-  const take = (key: string) => {
-    const found = places.get(key);
-    while (found?.length && !free.has(found.at(-1)!)) found.pop();
-    return found?.at(-1);
-  };
-
+/** Where files that are gone stand now, by their earlier places. `turn` is waited for at each step. */
+export async function movedFiles(
+  gone: Contents,
+  newHere: Contents,
+  turn: () => Promise<void> | undefined,
+): Promise<Map<string, string>> {
   const moved = new Map<string, string>();
+  /** By path in lower case. */
+  const free = new Map<string, string>();
+  const byContent = new Map<string, string[]>();
+  for (const [place, { hash }] of newHere) {
+    await turn();
+    free.set(place.toLowerCase(), place);
+    for (const key of [hash, hash + path.basename(place)])
+      if (!byContent.get(key)?.push(place)) byContent.set(key, [place]);
+  }
+  const isFree = (place: string) => free.get(place.toLowerCase()) === place;
+  const withContent = (key: string) => {
+    const places = byContent.get(key);
+    while (places?.length && !isFree(places.at(-1)!)) places.pop();
+    return places?.at(-1);
+  };
   const folders = new Map<string, string>();
   const match = (file: string, place: string | undefined) => {
     if (place === undefined) return;
-    free.delete(place);
+    free.delete(place.toLowerCase());
     moved.set(file, place);
     const isSameName = path.basename(file) === path.basename(place);
     if (isSameName) folders.set(path.dirname(file), path.dirname(place));
   };
-  for (const [file, { hash }] of gone) if (places.get(hash)?.length === 1) match(file, take(hash));
+
+  for (const [file, { hash }] of gone) {
+    await turn();
+    if (byContent.get(hash)?.length === 1) match(file, withContent(hash));
+  }
   // What was edited after its move, or has an equal, is found beside its earlier neighbours.
   for (const [file, { hash }] of gone) {
+    await turn();
     if (moved.has(file)) continue;
-    const name = path.basename(file);
-    const beside = path.posix.join(folders.get(path.dirname(file)) ?? "/", name);
-    match(file, free.has(beside) ? beside : (take(hash + name) ?? take(hash)));
+    const [folder, name] = [path.dirname(file), path.basename(file)];
+    const beside = path.posix.join(folders.get(folder) ?? folder, name).toLowerCase();
+    match(file, free.get(beside) ?? withContent(hash + name) ?? withContent(hash));
   }
   return moved;
 }

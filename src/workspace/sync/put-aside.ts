@@ -16,7 +16,7 @@ import { decoratedWorkspaceName, isWorkspacePath } from "../../core/model/worksp
 import { isMovedFrom, isStill, type HashedFile } from "./hashed-file";
 import { longestName } from "./name-length";
 import { aboutOneEntry, asFileAction, savedMeanwhile } from "./one-entry";
-import type { WorkspaceSync } from "./workspace-sync";
+import type { LocalEntry, WorkspaceSync } from "./workspace-sync";
 
 /**
  * For a file whose place the server's version takes, with all earlier ones. Gives the workspace
@@ -61,7 +61,7 @@ export async function giveOtherName(
   client.memory.tell(`${why} Your version of “${relative}” is now “${path.posix.basename(copy)}”.`);
 }
 
-export const removedMeanwhile = "A file that you had changed was removed on the server.";
+const removedMeanwhile = "A file that you had changed was removed on the server.";
 
 /**
  * Makes room for the server's newer version of a file, which is here as `there` tells. Gives the
@@ -87,17 +87,21 @@ export function makeRoom(
   return copy && path.join(client.root, copy);
 }
 
-/** Takes away what was removed on the server. What somebody has written since then stays. */
-export async function takeAway(client: WorkspaceSync, relative: string): Promise<void> {
+/** Takes away what was removed on the server. What somebody has written since then stays as a copy. */
+export async function followRemoval(
+  client: WorkspaceSync,
+  relative: string,
+  { hash }: LocalEntry,
+): Promise<void> {
+  const { memory, fingerprints, takenAway } = client;
   const file = safePath(client.root, relative);
-  if (!entryAt(file)) return;
-  const known = client.fingerprints.get(relative);
-  if (!known || !isStill(file, known.stamp))
-    await giveOtherName(client, relative, removedMeanwhile);
-  else {
+  const known = fingerprints.get(relative);
+  const isKnown = hash === memory.files.get(relative)!.hash && known && isStill(file, known.stamp);
+  if (isKnown) {
     await intoTrash(client, relative, known.stamp);
-    client.takenAway.push(relative);
-  }
+    takenAway.push(relative);
+  } else if (entryAt(file)) await giveOtherName(client, relative, removedMeanwhile);
+  memory.forget(relative);
 }
 
 const earlierTrash = ".tamwick-trash";

@@ -8,10 +8,10 @@ import { syncReply } from "../connection/sync-replies";
 import { staysOnServer } from "./download";
 import { applyLocalCaseFolders } from "./folders/case-folders";
 import { isMissingRoute } from "./folders/folder-rows";
-import { isSameBase } from "./local-operations";
+import { inTurn } from "./in-turn";
+import { conflictName } from "./put-aside";
 import type { ServerFileRow } from "./server-rows";
-import type { LocalOperationReceipt } from "./sync-state";
-import { isRefusedFile, upload } from "./upload";
+import { discardRequest, isRefusedFile, upload } from "./upload";
 import type { BothSides, LocalEntry, WorkspaceSync } from "./workspace-sync";
 
 type Replayed = {
@@ -24,14 +24,41 @@ export async function applyLocalOperations(
   client: WorkspaceSync,
   sides: BothSides,
 ): Promise<Replayed> {
+  const { memory, waiting } = client;
   await applyLocalCaseFolders(client, sides);
   const replayed: Replayed = { authorized: new Set(), issues: [] };
   const ids = new Set([...sides.remote.values()].map(({ id }) => id));
-  for (const [source, operation] of [...client.memory.localOperations]) {
-    if (client.waiting.has(source)) continue;
+  const moves = new Map<string, string>();
+  const away = [...memory.files].filter(([source, base]) => base.away && !waiting.has(source));
+  const newPlaces = new Set(away.map(([, base]) => base.away!.to));
+  for (const [source, base] of away) {
+    const { to, wasGone } = base.away!;
+    const row = sides.remote.get(source);
+    const isHere = to !== null && sides.local.has(to);
+    // What was written to its old place since then is an edit of it. What was moved there isn't.
+    const isEdited = sides.local.has(source) && !newPlaces.has(source);
+    if (row?.id !== base.id) {
+      // Somebody else has moved it, too. The server's place counts, and it moves on there.
+      if (isHere && ids.has(base.id) && !memory.files.has(to)) memory.follow(source, to);
+      else memory.noteAway(source, undefined);
+    } else if (isHere) moves.set(source, to);
+    else if (to !== null || isEdited) memory.noteAway(source, undefined);
+    else if (row.revision !== base.revision) {
+      // It comes back as a new one. A cycle that ends before that leaves no lost file behind.
+      memory.forget(source);
+      replayed.issues.push({
+        path: source,
+        error:
+          "The server copy changed after the local file operation. The newer server copy is preserved at its original path.",
+      });
+    } else if (!wasGone) replayed.authorized.add(source);
+  }
+  memory.save();
+  for (const [source, destination] of inTurn(moves, conflictName)) {
+    if (!memory.files.get(source)?.away || waiting.has(source)) continue;
     client.assertLocalCommit();
-    await replay(client, sides, { source, operation, replayed, ids });
-    client.memory.save();
+    await moveThere(client, sides, { source, destination, authorized: replayed.authorized });
+    memory.save();
   }
   return replayed;
 }
@@ -41,89 +68,59 @@ export async function applyLocalOperations(
  * move: where one has gone on since then, such a file stands in a new one at its old place.
  */
 export function takeOverDoneMoves({ memory }: WorkspaceSync, { local, remote }: BothSides): void {
-  for (const [source, { destination, base }] of [...memory.localOperations]) {
-    if (destination === null || !local.has(destination)) continue;
-    const row = remote.get(destination);
-    const isDone = row?.id === base.id && remote.get(source)?.id !== base.id;
-    if (!isDone || !isSameBase(memory.files.get(source), base)) continue;
+  for (const [source, { id, revision, away }] of [...memory.files]) {
+    if (!away?.to || !local.has(away.to)) continue;
+    const row = remote.get(away.to);
+    if (row?.id !== id || remote.get(source)?.id === id) continue;
     // One revision more is the move itself.
-    const isOnlyMoved = row.revision === base.revision + 1;
-    memory.follow(source, destination, isOnlyMoved ? row.revision : undefined);
+    const isOnlyMoved = row.revision === revision + 1;
+    memory.follow(source, away.to, isOnlyMoved ? row.revision : undefined);
   }
 }
 
-type Step = {
-  source: string;
-  operation: LocalOperationReceipt;
-  replayed: Replayed;
-  /** Of the server's files when the replay began. */
-  ids: ReadonlySet<string>;
-};
+type Move = { source: string; destination: string; authorized: Set<string> };
 
-async function replay(
+async function moveThere(
   client: WorkspaceSync,
   { local, remote }: BothSides,
-  { source, operation, replayed, ids }: Step,
+  { source, destination, authorized }: Move,
 ): Promise<void> {
   const { memory } = client;
-  const { files, localOperations } = memory;
-  const { kind, destination, base } = operation;
-  const known = files.get(source);
-  const row = remote.get(source);
-  const taken = destination === null ? undefined : remote.get(destination);
-  const moved = destination === null ? undefined : local.get(destination);
-
-  const isElsewhere = row?.id !== base.id && ids.has(base.id);
-  const isNew = destination !== null && !files.has(destination);
-  if (moved && isElsewhere && isNew && isSameBase(known, base) && !local.has(source)) {
-    // Somebody else has moved it, too. The server's place counts, and it moves on there.
-    return memory.follow(source, destination);
-  }
-  if (row?.id !== base.id || !isSameBase(known, base) || local.has(source)) {
-    localOperations.delete(source);
-    return;
-  }
-  const isChanged = row.revision !== base.revision;
-  if (kind === "trash" || destination === null) {
-    if (isChanged) {
-      // It comes back as a new one. A cycle that ends before that leaves no lost file behind.
-      memory.forget(source);
-      replayed.issues.push({
-        path: source,
-        error:
-          "The server copy changed after the local file operation. The newer server copy is preserved at its original path.",
-      });
-    } else if (!operation.wasGone) replayed.authorized.add(source);
-    return;
-  }
-  if (!moved) {
-    localOperations.delete(source);
-    return;
-  }
-  if (taken && staysOnServer(destination)) {
+  const base = memory.files.get(source)!;
+  const row = remote.get(source)!;
+  const target = base.away!.to!;
+  /** Where another file has come to the old place, that is an edit of the one on the server. */
+  const countsAsNew = () => {
+    if (local.has(source)) memory.noteAway(source, undefined);
+    else authorized.add(source);
+  };
+  if (remote.has(destination) && staysOnServer(destination)) {
     // Nobody could compare the two films: the one at the old place stays, too.
     return memory.forget(source);
   }
-  if (isTaken(remote, source, destination)) {
-    // The moved file is compared with what is there, as if it had been made there.
-    replayed.authorized.add(source);
-    return;
+  // What was trashed here makes room.
+  if (memory.files.get(destination)?.away?.to === null && authorized.has(destination)) {
+    await removeThere(client, remote.get(destination)!);
+    remote.delete(destination);
   }
+  // The moved file is compared with what is there, as if it had been made there.
+  if (isTaken(remote, source, destination)) return countsAsNew();
 
   try {
     const { revision } = await client.transferring(source, () =>
-      client.transferring(destination, () => relocateRemote(client, row, destination)),
+      client.transferring(target, () => relocateRemote(client, row, destination)),
     );
     remote.delete(source);
     remote.set(destination, { ...row, path: destination, revision });
     // What was changed there meanwhile comes to its new place.
-    memory.follow(source, destination, isChanged ? undefined : revision);
+    memory.follow(source, destination, row.revision === base.revision ? revision : undefined);
+    if (destination !== target) memory.noteAway(destination, { to: target });
   } catch (error) {
     const isAsNewFile = isMissingRoute(error);
     if (!isAsNewFile && !isRefusedFile(error)) throw error;
     if (!isAsNewFile && !(await isStillListed(client, row))) {
       // Another computer was faster. The next cycle sees what it did, and goes on from there.
-      return client.waiting.add([source, destination]);
+      return client.waiting.add([source, target]);
     }
     if (isAsNewFile && source.toLowerCase() === destination.toLowerCase())
       throw new Error(
@@ -132,8 +129,8 @@ async function replay(
       );
     // It counts as a new file from here on. Where the server can't keep that either, what
     // follows tells the user, and the server's copy returns to its old place.
-    if (isAsNewFile && (await isSentAsNew(client, remote, destination, moved)))
-      replayed.authorized.add(source);
+    const isSent = isAsNewFile && (await isSentAsNew(client, remote, target, local.get(target)!));
+    if (isSent || local.has(source)) countsAsNew();
     else memory.forget(source);
   }
 }
@@ -150,16 +147,25 @@ async function isSentAsNew(
   destination: string,
   moved: LocalEntry,
 ): Promise<boolean> {
+  if (remote.has(destination)) return false;
   try {
     const base = await client.transferring(destination, () => upload(client, destination, moved));
     const { id, revision } = base;
     remote.set(destination, { id, revision, path: destination, size: moved.size });
-    client.memory.files.set(destination, base);
+    client.memory.agree(destination, base);
     return true;
   } catch (error) {
     if (isRefusedFile(error)) return false;
     throw error;
   }
+}
+
+/** Deletes a file on the server, as its user has done it here. */
+export async function removeThere(client: WorkspaceSync, row: ServerFileRow): Promise<void> {
+  const { id, revision, path } = row;
+  const removed = { revision, path: client.serverPath(path) };
+  await client.transferring(path, () => discardRequest(client, `/files/${id}`, removed));
+  client.memory.forget(path);
 }
 
 /** In any letter case. The file itself may change its own. */

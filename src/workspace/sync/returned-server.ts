@@ -47,8 +47,7 @@ export async function followReturnedServer(
   }
   const contents = new Map<Older, string>();
   for (const file of older) {
-    const operation = memory.localOperations.get(file.path);
-    const place = operation ? operation.destination : file.path;
+    const place = placeHere(file);
     const here = place === null ? undefined : local.get(place);
     const hash = here && (await contentThere(client, file, { place: place!, ...here }));
     contents.set(file, hash ?? file.base.hash);
@@ -56,22 +55,23 @@ export async function followReturnedServer(
 
   // All at once: when some files have their revisions again, nothing tells of the others.
   client.assertLocalCommit();
-  const operations = new Map(memory.localOperations);
   for (const path of [...lost, ...older.map(({ path }) => path)]) memory.forget(path);
-  for (const [{ path, base, row }, hash] of contents) {
+  for (const [file, hash] of contents) {
+    const { path, base, row } = file;
     const { id, revision } = row;
-    const now = { ...base, id, revision, hash };
-    memory.files.set(row.path, now);
-    const operation = operations.get(path);
-    const destination = operation ? operation.destination : path;
-    if (destination === row.path || !(operation || local.has(path))) continue;
-    const moved = { operation: crypto.randomUUID(), kind: "move" as const, destination };
-    memory.localOperations.set(row.path, { ...moved, ...operation, base: now });
+    const to = placeHere(file);
+    const isAway = to !== row.path && (base.away || local.has(path));
+    const away = isAway ? { ...base.away, to } : undefined;
+    memory.files.set(row.path, { ...base, id, revision, hash, away });
   }
   if (folders) followFolders(memory, folders);
   memory.tell(told);
   memory.save({ mustLast: true });
   for (const file of older) await raise(client, remote, file);
+}
+
+function placeHere({ path, base }: Older): string | null {
+  return base.away ? base.away.to : path;
 }
 
 /**
@@ -83,7 +83,7 @@ async function raise(
   remote: BothSides["remote"],
   { base, row }: Older,
 ): Promise<void> {
-  const { files, localOperations } = client.memory;
+  const { files } = client.memory;
   const isOther = row.id !== base.id || base.revision - row.revision > mostRaised;
   for (let now = row; !isOther && now.revision < base.revision;) {
     try {
@@ -93,10 +93,7 @@ async function raise(
       throw error;
     }
     remote.set(row.path, now);
-    const known = { ...files.get(row.path)!, revision: now.revision };
-    const operation = localOperations.get(row.path);
-    files.set(row.path, known);
-    if (operation) localOperations.set(row.path, { ...operation, base: known });
+    files.set(row.path, { ...files.get(row.path)!, revision: now.revision });
     client.memory.save();
   }
 }

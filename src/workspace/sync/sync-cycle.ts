@@ -27,16 +27,16 @@ import { settleSent } from "./lost-answers";
 import { moveCycle } from "./move-phase";
 import { noteMovesOutside } from "./moved-outside";
 import { inWords, isAboutOneEntry, named } from "./one-entry";
-import { giveOtherName, removedMeanwhile, takeAway, tellOfEarlierTrash } from "./put-aside";
+import { followRemoval, tellOfEarlierTrash } from "./put-aside";
 import { remoteFiles } from "./remote-files";
-import { applyLocalOperations, takeOverDoneMoves } from "./replay-operations";
+import { applyLocalOperations, removeThere, takeOverDoneMoves } from "./replay-operations";
 import { settleSpellings } from "./same-spelling";
 import { scanFiles } from "./scan-files";
 import type { ServerFileRow } from "./server-rows";
 import { isTimeout } from "./sync-requests";
 import type { FileBase } from "./sync-state";
 import { passByLongNames, waitAtBothEnds, WaitingPlaces } from "./waiting-places";
-import { discardRequest, isRefusedFile, upload } from "./upload";
+import { isRefusedFile, upload } from "./upload";
 import type { BothSides, CycleResult, LocalEntry, WorkspaceSync } from "./workspace-sync";
 
 const pauseAfterRefusal = 15 * 60_000; // ms, as the next
@@ -118,9 +118,8 @@ async function areFilesInStep(
   { local, rows }: Listed,
   before: Listed | undefined,
 ): Promise<boolean> {
-  const { files, localOperations } = memory;
-  if (localOperations.size > 0 || files.size !== local.size || files.size !== rows.length)
-    return false;
+  const { files, sent } = memory;
+  if (sent.size > 0 || files.size !== local.size || files.size !== rows.length) return false;
   const rowsBefore = before && areSameFiles(local, before.local) ? before.rows : [];
   const turn = takeTurns(assertOpen, 100);
   for (const [at, row] of rows.entries()) {
@@ -156,7 +155,7 @@ async function bringSidesTogether(
 ): Promise<SyncIssue[]> {
   await settleSent(client, sides);
   await followFormerFiles(client, sides);
-  noteMovesOutside(client, sides);
+  await noteMovesOutside(client, sides);
   waitAtBothEnds(client, sides);
   takeOverDoneMoves(client, sides);
   const folders = await prepareWorkspaceFolders(client, sides, here);
@@ -185,6 +184,7 @@ function isSame(
   return (
     base !== undefined &&
     !base.isLost &&
+    !base.away &&
     local?.hash === base.hash &&
     remote?.id === base.id &&
     remote.revision === base.revision &&
@@ -296,12 +296,7 @@ async function decide(
   if (!remote) {
     if (!local) memory.forget(path);
     else if (!base) memory.agree(path, await send(client, path, local));
-    else {
-      // What was written here since then stays as a copy.
-      if (local.hash === base.hash) await takeAway(client, path);
-      else await giveOtherName(client, path, removedMeanwhile);
-      memory.forget(path);
-    }
+    else await followRemoval(client, path, local);
     return;
   }
   const isChanged =
@@ -312,10 +307,7 @@ async function decide(
     // Whatever has appeared since the scan waits for the next one.
     if (entryAt(safePath(client.root, path))) return;
     if (isChanged) return receive(client, remote);
-    const { id, revision } = remote;
-    const removed = { revision, path: client.serverPath(path) };
-    await client.transferring(path, () => discardRequest(client, `/files/${id}`, removed));
-    return memory.forget(path);
+    return removeThere(client, remote);
   }
   if (isChanged) return receive(client, remote, base);
   if (local.hash !== base.hash) memory.agree(path, await send(client, path, local, remote));

@@ -70,6 +70,51 @@ test("reading writes nothing, so that sync also starts on a full disk", () => {
   );
 });
 
+test("what an older version noted means the same today", () => {
+  const place = places();
+  mkdirSync(path.dirname(place.statePath));
+  const move = (destination: string | null, revision = 1) => ({
+    operation: crypto.randomUUID(),
+    kind: destination === null ? "trash" : "move",
+    destination,
+    base: base(revision),
+  });
+  const upload = { hash: "1".repeat(64), size: 5 };
+  const state = {
+    origin: place.origin,
+    root: place.root,
+    selections: everything,
+    files: {
+      "moved.txt": base(1),
+      "other.txt": base(2),
+      "edited.txt": { ...base(1), sent: upload },
+    },
+    moved: {},
+    localOperations: { "moved.txt": move("b.txt"), "other.txt": move(null) },
+  };
+  writeFileSync(place.statePath, JSON.stringify(state));
+  const sent = { id: "upload", revision: 0, hash: upload.hash };
+  const line = {
+    files: { "new.txt": { ...sent, isNew: true, sent: upload } },
+    localOperations: { "new.txt": { ...move(null), base: sent } },
+  };
+  writeFileSync(`${place.statePath}.log`, `\n${JSON.stringify(line)}`);
+
+  const memory = new SyncMemory(place);
+  memory.save();
+  for (const { files, sent } of [memory, new SyncMemory(place)]) {
+    expect(Object.fromEntries(files)).toEqual({
+      "moved.txt": { ...base(1), away: { to: "b.txt" } },
+      "other.txt": base(2), // another file stands there since then
+      "edited.txt": base(1),
+    });
+    expect(Object.fromEntries(sent)).toMatchObject({
+      "edited.txt": upload,
+      "new.txt": { ...upload, uploadId: "upload", away: { to: null } },
+    });
+  }
+});
+
 const preserved = "Local files and prior sync receipts are preserved.";
 
 test.each([

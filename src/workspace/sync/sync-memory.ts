@@ -19,14 +19,15 @@ import { syncFolder } from "../../core/files/sync-folder";
 import type { SyncRule } from "../../core/model/connection-view";
 import { isRecord } from "../../core/model/is-record";
 import { modeFor } from "../sync-rules";
-import { readLocalOperations } from "./local-operations";
+import { takeOverOlder } from "./older-state";
 import { readSyncState, syncStateByteLimit, writingSyncState } from "./state-file";
 import type {
+  Away,
   FileBase,
   FolderHead,
   FolderReceipt,
   FolderState,
-  LocalOperationReceipt,
+  SentFile,
 } from "./sync-state";
 
 /** The log may grow to this part of the file before that is written anew. */
@@ -72,7 +73,7 @@ export type Places = {
   selections: SyncRule[];
 };
 
-const tableNames = ["files", "moved", "localOperations", "folders", "former", "news"] as const;
+const tableNames = ["files", "sent", "moved", "folders", "former", "news"] as const;
 /** So many earlier contents of a file are known again, each by the beginning of its hash. */
 const mostEarlier = 300;
 const knownDigits = 8;
@@ -81,9 +82,10 @@ const mostNews = 20;
 export class SyncMemory {
   /** What both sides last agreed on. */
   readonly files = new NotedTable<FileBase>();
+  /** Uploads that nobody has confirmed. The next cycle looks first what became of them. */
+  readonly sent = new NotedTable<SentFile>();
   /** Files that were moved to the server. */
   readonly moved = new NotedTable<FileBase>();
-  readonly localOperations = new NotedTable<LocalOperationReceipt>();
   /** The folders that both sides have. */
   readonly folders = new NotedTable<FolderReceipt>();
   /** What both sides had under an earlier pairing, until they are compared under this one. */
@@ -128,19 +130,37 @@ export class SyncMemory {
     const earlier = [...digits, ...(before?.earlier ?? [])].slice(0, mostEarlier);
     const time = this.cycleTime;
     this.files.set(path, { ...base, time, ...(earlier.length > 0 && { earlier }) });
+    if (this.sent.has(path)) this.sent.delete(path);
+  }
+
+  /** All files that the server has or may have, and where people have taken them. */
+  *whereabouts(): Generator<[path: string, away: Away | undefined]> {
+    for (const [path, { away }] of this.files) yield [path, away];
+    for (const [path, { away }] of this.sent) if (!this.files.has(path)) yield [path, away];
+  }
+
+  /** Notes where people have taken a file; nothing where it is back in its place. */
+  noteAway(path: string, away: Away | undefined): void {
+    const base = this.files.get(path);
+    const sent = this.sent.get(path);
+    if (base) this.files.set(path, { ...base, away });
+    else if (sent) this.sent.set(path, { ...sent, away });
   }
 
   /** Both sides have a file at another place now. With `revision`, it is still what both agreed on. */
   follow(source: string, destination: string, revision?: number): void {
     const base = this.files.get(source)!;
     this.forget(source);
-    this.files.set(destination, revision === undefined ? base : { ...base, revision });
+    this.files.set(destination, {
+      ...base,
+      away: undefined,
+      revision: revision ?? base.revision,
+    });
   }
 
-  /** Neither what both sides had at this place counts any more, nor what was done with it here. */
+  /** What was known of the file at this place counts no more. */
   forget(path: string): void {
-    if (this.files.has(path)) this.files.delete(path);
-    if (this.localOperations.has(path)) this.localOperations.delete(path);
+    for (const table of [this.files, this.sent]) if (table.has(path)) table.delete(path);
   }
 
   tell(sentence: string): void {
@@ -208,7 +228,7 @@ export class SyncMemory {
   *#pieces(): Generator<string> {
     const { origin, root, selections } = this.#places;
     yield JSON.stringify({ origin, root, selections }).slice(0, -1);
-    for (const name of ["files", "moved", "localOperations", "former", "news"] as const) {
+    for (const name of ["files", "sent", "moved", "former", "news"] as const) {
       yield `,"${name}":`;
       yield* tablePieces(this[name]);
     }
@@ -231,7 +251,7 @@ export class SyncMemory {
       throw new Error("Invalid sync connection state; local files are retained");
     this.files.take(files as Record<string, FileBase>);
     this.moved.take(moved as Record<string, FileBase>);
-    this.localOperations.take(readLocalOperations(saved.localOperations, root));
+    if (isRecord(saved.sent)) this.sent.take(saved.sent as Record<string, SentFile>);
     if (isRecord(saved.former)) this.former.take(saved.former as Record<string, FileBase>);
     if (isRecord(saved.news)) this.news.take(saved.news as Record<string, string>);
     if (folderState !== undefined) {
@@ -240,28 +260,32 @@ export class SyncMemory {
       if (isRecord(entries)) this.folders.take(entries);
       else throw folderStateNeedsAttention();
     }
-    if (existsSync(this.#log)) this.#readLog();
+    const receipts = new NotedTable<unknown>();
+    receipts.take((saved.localOperations ?? {}) as Record<string, unknown>);
+    if (existsSync(this.#log)) this.#readLog(receipts);
+    const isOlder = takeOverOlder(this, receipts);
     this.#forgetUnsaved();
     this.#fileSize = lstatSync(statePath).size;
 
     const mode = (saved.mode ?? "two-way") as SyncRule["mode"];
     const earlier = (saved.selections as SyncRule[] | undefined) ?? [{ path: "", mode }];
-    const areSame = JSON.stringify(earlier) === JSON.stringify(selections);
+    const isOfToday = !isOlder && JSON.stringify(earlier) === JSON.stringify(selections);
     // An interrupted folder move needs them all, and goes on only under its own rules.
-    if (this.#head?.pendingMove) return areSame;
-    for (const file of [...this.files.keys()])
+    if (this.#head?.pendingMove) return isOfToday;
+    for (const file of [...this.files.keys(), ...this.sent.keys()])
       if (modeFor(file, selections) !== "two-way" || modeFor(file, earlier) !== "two-way")
-        this.files.delete(file);
-    return areSame;
+        this.forget(file);
+    return isOfToday;
   }
 
-  #readLog() {
+  #readLog(receipts: NotedTable<unknown>) {
     const bytes = readRegularFile(this.#log, { maxBytes: syncStateByteLimit });
     this.#logSize = bytes.length;
     for (const line of bytes.toString().split("\n")) {
       const changes = lineOfLog(line);
       if (!changes) continue;
       for (const name of tableNames) this[name].take((changes[name] ?? {}) as never);
+      receipts.take((changes.localOperations ?? {}) as Record<string, unknown>);
       if (changes.head !== undefined) this.#head = (changes.head as FolderHead | null) ?? undefined;
     }
   }

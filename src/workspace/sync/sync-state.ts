@@ -6,6 +6,17 @@ import type { SyncRule } from "../../core/model/connection-view";
 import type { FolderMoveRequest } from "./server-rows";
 import type { LocalEntry } from "./workspace-sync";
 
+/** Where people have taken a file here, until the server has followed. */
+export type Away = {
+  /** `null` for the Trash. */
+  to: string | null;
+  /**
+   * The file was missing already when its folder was moved or trashed. That explains the
+   * folder, but the file counts as any other that is suddenly gone.
+   */
+  wasGone?: true;
+};
+
 /** What both sides last agreed on for one file. */
 export type FileBase = {
   /** Of the server's file. */
@@ -19,26 +30,15 @@ export type FileBase = {
   time?: number;
   /** The server seems to have lost it, until its user says that somebody has removed it there. */
   isLost?: boolean;
-  /** The latest upload, while nobody knows whether it has arrived. */
-  sent?: LocalEntry;
-  /** That is all there is: the id is the one of the upload. */
-  isNew?: true;
+  /** Nothing while the file is in its place. */
+  away?: Away;
 };
 
-/** A file action that the server doesn't know of yet, kept under the path the file had there. */
-export type LocalOperationReceipt = {
-  /** The id of the file action. */
-  operation: string;
-  kind: "move" | "trash";
-  /** Where the file is now; `null` for the Trash. */
-  destination: string | null;
-  /** What both sides had agreed on when the action was noted. */
-  base: FileBase;
-  /**
-   * The file was missing already when its folder was moved or trashed. That explains the
-   * folder, but the file counts as any other that is suddenly gone.
-   */
-  wasGone?: true;
+/** The latest upload of a file, while nobody knows whether it has arrived. */
+export type SentFile = LocalEntry & {
+  uploadId: string;
+  /** Of a new file. One that both sides have says it in its `FileBase`. */
+  away?: Away;
 };
 
 /**
@@ -85,9 +85,9 @@ export type SyncState = {
   root: string;
   selections: SyncRule[];
   files: Record<string, FileBase>;
+  sent?: Record<string, SentFile>;
   /** Files that were moved to the server. */
   moved: Record<string, FileBase>;
-  localOperations: Record<string, LocalOperationReceipt>;
   /** What both sides had under an earlier pairing. */
   former?: Record<string, FileBase>;
   /** What sync did, as sentences by their time in milliseconds since 1970. */

@@ -297,6 +297,42 @@ test("files that another program moves are the same files on the server, and mov
   expect((await other.trashList()).items).toEqual([]);
 });
 
+test.each([
+  ["change names", { "a.txt": "b.txt", "b.txt": "a.txt" }],
+  ["are numbered anew", { "1.txt": "2.txt", "2.txt": "3.txt", "3.txt": "4.txt" }],
+])("files that %s stay who they are, also for who edits one meanwhile", async (_, names) => {
+  const { server, computer: one } = await serverAndComputer();
+  const other = new Computer(server, scratchFolder());
+  onTestFinished(() => other.client.close());
+  const places = Object.entries(names);
+  for (const [before] of places) one.write(before, `was ${before}`);
+  for (const computer of [one, other]) await computer.sync();
+  const ids = places.map(([before]) => server.files.at(`${folder}/${before}`)!.id);
+  for (const [before] of places) one.moveOutside(before, `${before}.aside`);
+  for (const [before, after] of places) one.moveOutside(`${before}.aside`, after);
+  const [[edited, after]] = places as [[string, string]];
+  other.write(edited, "edited");
+  for (const computer of [one, other, other, one])
+    expect((await computer.sync()).issues).toEqual([]);
+  expect(places.map(([, place]) => server.files.at(`${folder}/${place}`)?.id)).toEqual(ids);
+  const contents = Object.fromEntries(places.map(([before, place]) => [place, `was ${before}`]));
+  for (const computer of [one, other])
+    expect(computer.contents()).toEqual({ ...contents, [after]: "edited" });
+});
+
+test("a file that takes the name of a trashed one stays who it is", async () => {
+  const { server, computer: one } = await serverAndComputer();
+  const other = new Computer(server, scratchFolder());
+  onTestFinished(() => other.client.close());
+  for (const name of ["old", "new"]) one.write(`${name}.txt`, name);
+  for (const computer of [one, other]) await computer.sync();
+  await one.trash("old.txt");
+  await one.move("new.txt", "old.txt");
+  other.write("new.txt", "edited");
+  for (const computer of [one, other, one]) expect((await computer.sync()).issues).toEqual([]);
+  for (const computer of [one, other]) expect(computer.contents()).toEqual({ "old.txt": "edited" });
+});
+
 test("files that were gone before their folder was trashed hold up nothing", async () => {
   const { server, computer } = await serverAndComputer();
   for (const place of ["Notes/a.txt", "Notes/b.txt"]) computer.write(place, place);

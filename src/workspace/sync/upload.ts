@@ -10,7 +10,6 @@ import { isRecord } from "../../core/model/is-record";
 import { syncReply } from "../connection/sync-replies";
 import { isCount, isRevision, isServerId } from "./file-list";
 import { hashedFile, smallFile } from "./hashed-file";
-import { noteSent } from "./lost-answers";
 import { aboutOneEntry } from "./one-entry";
 import { conflictCopy } from "./put-aside";
 import type { ServerFileRow } from "./server-rows";
@@ -49,7 +48,10 @@ export async function upload(
     await discardRequest(client, route);
     throw changedMeanwhile();
   }
-  noteSent(client, relative, { ...local, uploadId: begun.uploadId });
+  if (client.modeFor(relative) === "two-way") {
+    client.memory.sent.set(relative, { hash, size, uploadId: begun.uploadId });
+    client.memory.save();
+  }
   try {
     const done = await syncReply(
       await client.request(`${route}/complete`, { method: "POST", body: {} }),
@@ -63,7 +65,7 @@ export async function upload(
     // What took the place of a new file shows in the next list, and the two are compared.
     if (replaced && client.modeFor(relative) !== "move") conflictCopy(client, relative);
     // With it, the file that is missing here or there would count as removed.
-    client.memory.files.delete(relative);
+    client.memory.forget(relative);
     throw error;
   }
 }

@@ -107,9 +107,8 @@ export function waitAtBothEnds(
   { remote }: Pick<BothSides, "remote">,
 ): void {
   if (waiting.isEmpty) return;
-  const moves = [...memory.localOperations].flatMap(([source, { destination }]) =>
-    destination === null ? [] : [[source, destination]],
-  );
+  const moves: [string, string][] = [];
+  for (const [path, away] of memory.whereabouts()) if (away?.to) moves.push([path, away.to]);
   const places = new Map([...remote.values()].map(({ id, path }) => [id, path]));
   for (const [path, { id }] of memory.files) {
     const there = places.get(id);

@@ -5,10 +5,9 @@
 import { isRecord } from "../../../core/model/is-record";
 import { syncReply } from "../../connection/sync-replies";
 import { isServerId } from "../file-list";
-import { validBase, isSameBase } from "../local-operations";
 import { aboutOneEntry, asFileAction, isAboutOneEntry } from "../one-entry";
 import type { ServerFileRow } from "../server-rows";
-import type { FileBase, LocalOperationReceipt } from "../sync-state";
+import type { FileBase } from "../sync-state";
 import type { BothSides, WorkspaceSync } from "../workspace-sync";
 import { isWithin, moveAlong, rebased } from "./folder-context";
 import { caseOnly, isMissingRoute } from "./folder-rows";
@@ -18,8 +17,8 @@ const mostFiles = 10_000;
 export type FolderChange = { source: string; destination: string };
 
 /** The folder in which a file's path has changed, if nothing but that name's case did. */
-function caseFolderChange(source: string, destination: string | null): FolderChange | undefined {
-  if (destination === null || source === destination) return undefined;
+function caseFolderChange(source: string, destination: string): FolderChange | undefined {
+  if (source === destination) return undefined;
   if (source.toLowerCase() !== destination.toLowerCase()) return undefined;
   const [before, after] = [source.split("/"), destination.split("/")];
   const changed = before.findIndex((name, index) => name !== after[index]);
@@ -43,15 +42,10 @@ export function isWholeCaseRename(
 ): boolean {
   if (!caseOnly(source, destination)) return false;
   const files = [...memory.files].filter(([file]) => isWithin(file, source));
-  const operations = new Set<string>();
   const isWhole = files.every(([file, base]) => {
-    const operation = memory.localOperations.get(file);
     const target = rebased(file, source, destination);
-    operations.add(operation?.operation ?? "");
     return (
-      validBase(base) &&
-      operation?.destination === target &&
-      isSameBase(operation.base, base) &&
+      base.away?.to === target &&
       isSameVersion(remote.get(file), base) &&
       !local.has(file) &&
       local.has(target) &&
@@ -62,10 +56,7 @@ export function isWholeCaseRename(
   });
   const onServer = [...remote.keys()].filter((file) => isWithin(file, source));
   return (
-    isWhole &&
-    operations.size === 1 &&
-    files.length <= mostFiles &&
-    onServer.length === files.length
+    isWhole && files.length > 0 && files.length <= mostFiles && onServer.length === files.length
   );
 }
 
@@ -79,16 +70,16 @@ export async function applyLocalCaseFolders(
   sides: BothSides,
 ): Promise<void> {
   const { memory } = client;
-  const groups = new Map<string, FolderChange & { entries: [string, LocalOperationReceipt][] }>();
-  for (const [file, operation] of memory.localOperations) {
-    const change = caseFolderChange(file, operation.destination);
+  const changes = new Map<string, FolderChange & { files: string[] }>();
+  for (const [file, { away }] of memory.files) {
+    const change = away?.to && caseFolderChange(file, away.to);
     if (!change) continue;
-    const key = JSON.stringify([operation.operation, change.source, change.destination]);
-    if (!groups.has(key)) groups.set(key, { ...change, entries: [] });
-    groups.get(key)!.entries.push([file, operation]);
+    const key = `${change.source}/${change.destination}`;
+    if (!changes.has(key)) changes.set(key, { ...change, files: [] });
+    changes.get(key)!.files.push(file);
   }
-  for (const { source, destination, entries } of groups.values()) {
-    if (!entries.some(([file]) => sides.remote.has(file))) continue;
+  for (const { source, destination, files } of changes.values()) {
+    if (!files.some((file) => sides.remote.has(file))) continue;
     // Otherwise the folder itself has told where it belongs, and its files follow one by one.
     if (client.serverKnowsFolders && !isWholeCaseRename(client, sides, source, destination))
       continue;
@@ -100,7 +91,7 @@ export async function applyLocalCaseFolders(
         [source],
       );
     else if (
-      known.length !== entries.length ||
+      known.length !== files.length ||
       !isWholeCaseRename(client, sides, source, destination)
     )
       client.waiting.addInDoubt(
@@ -185,7 +176,7 @@ export async function reconcileRemoteCaseFolders(
     const row = byId.get(base.id);
     const change =
       row && row.revision > base.revision ? caseFolderChange(file, row.path) : undefined;
-    if (change && validBase(base)) changes.set(`${change.source}/${change.destination}`, change);
+    if (change) changes.set(`${change.source}/${change.destination}`, change);
   }
   for (const change of changes.values()) {
     if (client.waiting.has(change.source)) continue;
@@ -228,12 +219,11 @@ async function adoptCaseFolder(
     const row = byId.get(base.id);
     const isAtOnePlace = local.has(file) !== local.has(target);
     const isUnchanged =
-      validBase(base) &&
       row?.path === target &&
       row.revision > base.revision &&
       !remote.has(file) &&
       !memory.files.has(target) &&
-      !memory.localOperations.has(file) &&
+      !base.away &&
       isTwoWay(file) &&
       isAtOnePlace &&
       (local.get(file) ?? local.get(target))!.hash === base.hash;

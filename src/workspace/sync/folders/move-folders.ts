@@ -13,12 +13,11 @@ import { syncReply } from "../../connection/sync-replies";
 import type { SyncRule } from "../../../core/model/connection-view";
 import { areSameRules, isAtOrBelow } from "../../sync-rules";
 import { downloadBeside, staysOnServer } from "../download";
-import { isSameBase } from "../local-operations";
 import { isTooLongHere } from "../name-length";
 import { aboutOneEntry, asFileAction, isAboutOneEntry } from "../one-entry";
 import { listFilesAnew } from "../remote-files";
 import type { FolderMoveRequest, ServerFileRow } from "../server-rows";
-import type { FileBase, LocalOperationReceipt } from "../sync-state";
+import type { FileBase } from "../sync-state";
 import { WaitingPlaces } from "../waiting-places";
 import type { LocalEntry, WorkspaceSync } from "../workspace-sync";
 import { isWholeCaseRename, type FolderChange } from "./case-folders";
@@ -408,12 +407,9 @@ async function renameHere(
     );
   await asFileAction(client, (check) => move(source, destination, check));
   moveAlong(source, destination, sides.local, client.fingerprints);
-  const { localOperations } = client.memory;
-  for (const [file, operation] of localOperations)
-    if (operation.destination && isWithin(operation.destination, source)) {
-      const place = rebased(operation.destination, source, destination);
-      localOperations.set(file, { ...operation, destination: place });
-    }
+  for (const [file, away] of client.memory.whereabouts())
+    if (away?.to && isWithin(away.to, source))
+      client.memory.noteAway(file, { ...away, to: rebased(away.to, source, destination) });
   cycle.here = await localFolderList(client);
 }
 
@@ -449,9 +445,8 @@ function settle(
   { source, destination, isServerMove = false }: SettledMove,
 ): void {
   const { client, sides, there } = cycle;
-  const { files, folders, localOperations } = client.memory;
+  const { files, folders } = client.memory;
   const bases: [string, FileBase][] = [];
-  const operations: [string, LocalOperationReceipt][] = [];
   const left = isServerMove ? filesLeftThere(cycle, source, destination) : new Set<string>();
   for (const [file, known] of [...files]) {
     if (!isWithin(file, source) || left.has(file)) continue;
@@ -459,18 +454,15 @@ function settle(
     const row = sides.remote.get(target);
     const isOnlyMoved = row !== undefined && hasOnlyMoved(row, known, sides.local.get(target));
     const base = isOnlyMoved ? { ...known, revision: row.revision } : known;
-    const operation = localOperations.get(file);
     client.memory.forget(file);
-    const isDone =
-      !operation || !isSameBase(operation.base, known) || operation.destination === target;
+    const isInPlace = !known.away || known.away.to === target;
     // What was taken out of the folder here goes its own way there, too. After any other change on
     // both sides, the file also comes back under the server's name.
-    const isKept = !isServerMove || (isOnlyMoved && operation?.kind === "move");
-    if (!isDone && isKept) operations.push([target, { ...operation, base }]);
-    if (isDone || isKept) bases.push([target, base]);
+    const isKept = !isServerMove || (isOnlyMoved && known.away?.to);
+    if (isInPlace) bases.push([target, { ...base, away: undefined }]);
+    else if (isKept) bases.push([target, base]);
   }
   for (const [target, base] of bases) files.set(target, base);
-  for (const [target, operation] of operations) localOperations.set(target, operation);
 
   moveAlong(source, destination, folders);
   const receipt = folders.get(destination);
@@ -507,18 +499,17 @@ function filesLeftThere(
   source: string,
   destination: string,
 ): ReadonlySet<string> {
-  const { files, folders, localOperations } = client.memory;
+  const { memory } = client;
   const left = new Set<string>();
-  const operation = crypto.randomUUID();
-  for (const [file, base] of files) {
+  for (const [file, base] of memory.files) {
     const target = rebased(file, source, destination);
     const isLeft = isWithin(file, source) && sides.remote.get(file)?.id === base.id;
     if (!isLeft || !sides.local.has(target)) continue;
     left.add(file);
-    localOperations.set(file, { operation, kind: "move", destination: target, base: { ...base } });
+    memory.noteAway(file, { to: target });
   }
   const anew = there.get(source);
-  if (left.size > 0 && anew) dissolved.set(source, { ...folders.get(source)!, id: anew.id });
+  if (left.size > 0 && anew) dissolved.set(source, { ...memory.folders.get(source)!, id: anew.id });
   return left;
 }
 

@@ -9,7 +9,7 @@ import { folderPath } from "../../folder-path";
 import { takeTurns } from "../../turns";
 import { isServerId } from "../file-list";
 import { followReturnedServer } from "../returned-server";
-import { validBase, isSameBase } from "../local-operations";
+import { validBase } from "../file-base";
 import { holdLostFiles } from "../lost-files";
 import { listFilesAnew } from "../remote-files";
 import { folderStateNeedsAttention, type SyncMemory } from "../sync-memory";
@@ -258,18 +258,14 @@ function assertLegacyCopies(client: WorkspaceSync, sides: BothSides) {
     );
 }
 
-/** Files that are gone here without a file action, while the server still has them. */
+/** Files that are gone here, and nobody knows where to, while the server still has them. */
 function* missingFiles(
   { memory, modeFor }: WorkspaceSync,
   { local, remote }: BothSides,
 ): Generator<string, undefined> {
-  const { files, localOperations } = memory;
-  for (const [file, base] of files) {
-    const isThere = remote.get(file)?.id === base.id && modeFor(file) === "two-way";
-    if (local.has(file) || !isThere) continue;
-    const operation = localOperations.get(file);
-    if (!operation || !validBase(base) || !isSameBase(operation.base, base)) yield file;
-  }
+  for (const [file, { id, away }] of memory.files)
+    if (!away && !local.has(file) && remote.get(file)?.id === id && modeFor(file) === "two-way")
+      yield file;
   return undefined;
 }
 

@@ -371,12 +371,14 @@ export async function playSeries(
     for (const { computer } of computers)
       for (const [place, text] of contentsOf(computer))
         if (text !== null && isKept(place)) kept.add(text);
-    for (const { computer } of hasBackups ? [] : computers) {
-      const seen = Object.values(computer.contents());
-      for (const text of untouched)
-        if (!kept.has(text) && seen.filter((other) => other === text).length !== 1)
-          throw new Error(`Not on a screen, or more than once: ${text}`);
-    }
+    for (const { computer } of hasBackups ? [] : computers)
+      for (const text of untouched) {
+        const places = contentsOf(computer).filter(([, other]) => other === text);
+        if (!kept.has(text) && places.length !== 1)
+          throw new Error(
+            `“${text}” is at ${places.length} places: ${places.map(pathIn).join(", ")}`,
+          );
+      }
     for (const { name, computer } of computers) {
       writeText(computer, "last.txt");
       await computer.move("last.txt", `last of ${name}.txt`);
