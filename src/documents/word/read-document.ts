@@ -12,12 +12,13 @@ import { NS } from "../../core/office/office-xml";
 import { assertPassiveOfficeArchive } from "../../core/office/passive-archive";
 import { documentStatePart, findState } from "../../core/office/state-part";
 import { parseLargeXml } from "../../core/office/xml/bounded-xml";
-import { descendants, isElement } from "../../core/office/xml/xml-tree";
+import { isElement } from "../../core/office/xml/xml-tree";
 import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { documentLayout } from "../model/layout";
 import type { ParagraphNode, RichDocument, TextNode } from "../model/rich-document";
 import { validateRichDocument } from "../model/validate";
-import { bareText, hasOtherChanges } from "./bare-text";
+import { bareText } from "./bare/bare-text";
+import { leftOut } from "./bare/left-out";
 import { importWordDocument } from "./import/import-document";
 import { rememberImport } from "./known-imports";
 
@@ -123,12 +124,7 @@ function plainText(
   const notices: string[] = [];
   if (shown.some((text) => text.some(({ marks }) => marks)))
     notices.push("Added and deleted words are marked, and not accepted yet.");
-  const notes = ["footnoteReference", "endnoteReference"];
-  const missing = [
-    ...(notes.some((local) => descendants(root, NS.word, local).length > 0) ? ["notes"] : []),
-    ...(hasComments ? ["comments"] : []),
-    ...(hasOtherChanges(root) ? ["changes to formatting and paragraph breaks"] : []),
-  ];
+  const missing = leftOut(files, root, hasComments);
   if (missing.length > 0)
     notices.push(
       `Its ${enumerated(missing)} aren’t shown here: open it in Word or another word processor to see them.`,

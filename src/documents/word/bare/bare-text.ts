@@ -1,19 +1,26 @@
 // The bare text of a Word file, for files that can only be read here. Nobody may take a tracked
 // change for agreed text, so the words that one adds or deletes carry its mark.
 
-import { NS } from "../../core/office/office-xml";
+import { NS } from "../../../core/office/office-xml";
 import {
   attribute,
   child,
+  childrenNamed,
   elements,
   isElement,
+  textContent,
   type XmlElement,
-} from "../../core/office/xml/xml-tree";
-import type { TextNode, TrackedChangeMark } from "../model/rich-document";
-import { readDate } from "../review/dates";
-import { isAuthor } from "../review/review-text";
-import { shownText } from "./import/word-values";
-import { compatibility } from "./namespaces";
+} from "../../../core/office/xml/xml-tree";
+import type { TextNode, TrackedChangeMark } from "../../model/rich-document";
+import { readDate } from "../../review/dates";
+import { isAuthor } from "../../review/review-text";
+import { childValue, enabled, shownText, wordValue } from "../import/word-values";
+import { compatibility } from "../namespaces";
+import { formulaPieces, mathNamespace } from "./formulas";
+import { symbolText } from "./symbols";
+
+/** The namespace of drawings of older programs, which may hold words. */
+export const drawnText = "urn:schemas-microsoft-com:vml";
 
 /** One for each paragraph at any depth, in document order. Empty ones have no text. */
 export function bareText(root: XmlElement): TextNode[][] {
@@ -21,7 +28,11 @@ export function bareText(root: XmlElement): TextNode[][] {
   let changes = 0;
 
   function read(element: XmlElement, change?: TrackedChangeMark, paragraph?: TextNode[]): void {
-    for (const part of elements(element).filter(isShown)) {
+    for (const part of linePieces(element)) {
+      if (typeof part === "string") {
+        if (paragraph) addText(paragraph, part, change);
+        continue;
+      }
       const around = innerChange(part, change);
       if (isElement(part, NS.word, "p")) {
         const inner: TextNode[] = [];
@@ -58,10 +69,27 @@ function addText(paragraph: TextNode[], text: string, change: TrackedChangeMark 
   else paragraph.push({ type: "text", text, ...(change && { marks: [change] }) });
 }
 
+/** What stands in an element, with the signs that show how its parts belong together. */
+function linePieces(element: XmlElement): (string | XmlElement)[] {
+  if (element.namespace === mathNamespace) return formulaPieces(element);
+  if (!isElement(element, NS.word, "ruby")) return shownElements(element);
+  const part = (name: string) => child(element, NS.word, name) ?? "";
+  return [part("rubyBase"), " (", part("rt"), ")"]; // how the word before it is spoken
+}
+
 /** Without the tabs and line breaks, words would run together. */
 function pieceText(part: XmlElement): string {
-  if (part.namespace !== NS.word) return "";
-  switch (part.local) {
+  const { namespace, local } = part;
+  if (namespace === mathNamespace) return local === "t" ? textContent(part) : "";
+  if (namespace === drawnText) return local === "textpath" ? attribute(part, "", "string") : "";
+  if (namespace !== NS.word) return "";
+  switch (local) {
+    case "sym":
+      return symbolOf(part) ?? "";
+    case "checkBox":
+      return isTicked(part) ? "☒" : "☐";
+    case "ddList":
+      return chosenEntry(part);
     case "t":
     case "delText":
       return shownText(part);
@@ -79,9 +107,27 @@ function pieceText(part: XmlElement): string {
   }
 }
 
+/** Nothing for a letter of a font that is all pictures. */
+export function symbolOf(part: XmlElement): string | undefined {
+  return symbolText(attribute(part, NS.word, "font"), attribute(part, NS.word, "char"));
+}
+
 /** Properties list tab stops, and a fallback says for older programs what stands beside it. */
-function isShown(part: XmlElement): boolean {
-  return !isElement(part, NS.word, "pPr") && !isElement(part, compatibility, "Fallback");
+function shownElements(element: XmlElement): XmlElement[] {
+  return elements(element).filter(
+    (part) => !isElement(part, NS.word, "pPr") && !isElement(part, compatibility, "Fallback"),
+  );
+}
+
+// ── Forms of older programs, whose fields hold no text ────────────────────────
+
+function isTicked(box: XmlElement): boolean {
+  return enabled(child(box, NS.word, "checked") ?? child(box, NS.word, "default"));
+}
+
+function chosenEntry(list: XmlElement): string {
+  const chosen = childValue(list, "result") || childValue(list, "default");
+  return wordValue(childrenNamed(list, NS.word, "listEntry")[Number(chosen)]);
 }
 
 // ── Tracked changes ──────────────────────────────────────────────────────────
@@ -90,10 +136,12 @@ function isShown(part: XmlElement): boolean {
 const deletions = new Set(["del", "moveFrom", "cellDel"]);
 const aroundText = ["ins", "del", "moveFrom", "moveTo"];
 
+export const changesText = ({ local }: XmlElement) => aroundText.includes(local);
+
 /** What adds or deletes all text in an element: rows and cells say it in their properties. */
 function changeOf(part: XmlElement): XmlElement | undefined {
   if (part.namespace !== NS.word) return undefined;
-  if (aroundText.includes(part.local)) return part;
+  if (changesText(part)) return part;
   if (part.local === "tr") return firstOf(child(part, NS.word, "trPr"), ["ins", "del"]);
   if (part.local === "tc") return firstOf(child(part, NS.word, "tcPr"), ["cellIns", "cellDel"]);
   return undefined;
@@ -101,18 +149,4 @@ function changeOf(part: XmlElement): XmlElement | undefined {
 
 function firstOf(properties: XmlElement | undefined, names: string[]): XmlElement | undefined {
   return elements(properties).find((part) => names.some((name) => isElement(part, NS.word, name)));
-}
-
-/** Whether there are changes that no word shows: of formats, and of where paragraphs end. */
-export function hasOtherChanges(element: XmlElement): boolean {
-  return elements(element).some(
-    (part) => (part.namespace === NS.word && isOtherChange(part)) || hasOtherChanges(part),
-  );
-}
-
-function isOtherChange({ local, parent }: XmlElement): boolean {
-  const isOfMark = parent?.local === "rPr" || parent?.local === "numPr";
-  return (
-    local.endsWith("Change") || local === "cellMerge" || (isOfMark && aroundText.includes(local))
-  );
 }
