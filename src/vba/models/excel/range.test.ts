@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { parseCellInput } from "../../../workbook/edits/cells/cell-input";
+import { americanSpelling } from "../../../workbook/formats/local-spelling";
 import type {
   WorkbookModel,
   WorksheetCell,
@@ -193,6 +195,36 @@ MsgBox Range("A1").Value & " " & Range("C1").Value`;
 test("cells that a merged one covers stay empty", () => {
   const { cells } = edited('Range("A1:C1").Value = "x"', book({}, { merges: ["A1:B1"] }));
   expect(Object.keys(cells)).toEqual(["A1", "C1"]);
+});
+
+test("macros count and add up what people typed", () => {
+  const typed = ["6/30/2024", "7/1/2024", "12/31/2024", "1,250.00", "16", "$12.50", "n/a", "15%"];
+  const typing = { spelling: americanSpelling };
+  const cells = typed.map((text, at) => [`A${at + 1}`, parseCellInput(text, undefined, typing)]);
+  const { cells: counted } = edited(
+    `For i = 1 To 3: If Cells(i, 1).Value >= DateSerial(2024, 7, 1) Then n = n + 1
+Next
+For Each c In Range("A4:A8"): If IsNumeric(c.Value) Then t = t + c.Value
+Next
+Range("B1").Value = n: Range("B2").Value = t`,
+    book(Object.fromEntries(cells) as Record<string, WorksheetCell>),
+  );
+  expect([counted.B1!.value, counted.B2!.value]).toEqual([2, 1278.65]);
+});
+
+test.each([
+  ['"12/31/2026"', "12/31/2026", "46387", "m/d/yyyy"],
+  ["DateSerial(2026, 12, 31)", "12/31/26", "46387", "m/d/yy"],
+  ['"1,250.00"', "1,250.00", "1250", "#,##0.00"],
+  ['"15%"', "15%", "0.15", "#,##0%"],
+  ["0.15", "0.15", "0.15", "General"],
+  ["True", "TRUE", "True", "General"],
+  ['"007"', "007", "007", "General"],
+])("a cell with %s reads %s", (value, ...read) => {
+  const { cells } = edited(`Range("A1").Value = ${value}
+With Range("A1"): a = .Text & "|" & .Formula & "|" & .NumberFormat: End With
+Range("B1").Value = "'" & a`);
+  expect(cells.B1!.value).toBe(read.join("|"));
 });
 
 test.each([
