@@ -67,9 +67,8 @@ export async function cacheOf(text: string): Promise<OrganizerCache> {
   const lists = { conflicts: [], ...own } as Record<string, unknown>;
   for (const name of ["contacts", "calendar", "tasks", "pending", "conflicts"])
     assertRows(lists[name]);
-  for (const name of ["providerCalendar", "providerTasks"])
+  for (const name of ["providerCalendar", "providerTasks", "removed"])
     if (lists[name] !== undefined) assertRows(lists[name]);
-  if (lists.removed !== undefined && !Array.isArray(lists.removed)) throw unreadable();
   lists.conflicts = (lists.conflicts as Record<string, unknown>[]).map(conflictOf);
   return { updated: null, ...lists, mail: mailOf(mail) } as unknown as OrganizerCache;
 }

@@ -12,6 +12,7 @@ import type { Account } from "./account";
 import type { AccountStore } from "./account-store";
 import { besideAccount } from "./beside-account";
 import { queueChanges } from "./change-queue";
+import { noteTakenOut } from "./item-versions";
 import type { CacheEdit, OrganizerCache } from "./organizer-cache";
 import { wordingOf } from "./wording";
 
@@ -96,7 +97,8 @@ function deleteTargets(cache: CacheEdit, targets: readonly Target[], { isLocal }
   const isKept = (item: OrganizerItem) => !deleted.has(item);
   cache.calendar = cache.calendar.filter(isKept);
   cache.tasks = cache.tasks.filter(isKept);
-  if (!isLocal)
+  if (isLocal) for (const { kind, item } of targets) noteTakenOut(cache, kind, { row: item });
+  else
     queueChanges(
       cache,
       targets.map(({ kind, item: { id, title, updated_at } }) => {

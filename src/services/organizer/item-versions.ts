@@ -4,8 +4,17 @@
 // the server that they are sent to, and where two people have edited a row, both versions stay.
 
 import { sha256 } from "../../core/files/sha256";
+import type { OrganizerItem } from "../../core/model/organizer";
 import { sameValue } from "../../core/model/same-value";
-import { organizerKinds, rowsOf, type OrganizerCache, type RowKind } from "./organizer-cache";
+import {
+  organizerKinds,
+  rowsOf,
+  type CacheEdit,
+  type OrganizerCache,
+  type RemovedRow,
+  type RowKind,
+} from "./organizer-cache";
+import { wordingOf } from "./wording";
 
 type Row = { readonly id: string };
 
@@ -18,17 +27,33 @@ function withRows(cache: OrganizerCache, kind: RowKind, rows: readonly Row[]): O
     : { ...cache, [kind]: rows };
 }
 
+/** Notes that somebody has deleted a row, or edited it: then `next` is in its place. */
+export function noteTakenOut(
+  cache: CacheEdit,
+  kind: RowKind,
+  { row, next }: { row: OrganizerItem; next?: OrganizerItem | undefined },
+): void {
+  const removed = { id: row.id, words: wordingOf(kind, row), ...(next && { next: next.id }) };
+  cache.removed = joined(cache.removed, [removed]);
+}
+
 /** The cache after a change, which also knows the rows that the change took out. */
 export function withRemoved(before: OrganizerCache, after: OrganizerCache): OrganizerCache {
   const removed = kinds.flatMap((kind) => {
     const left = new Set(rowsOf(after, kind).map(({ id }) => id));
-    return rowsOf(before, kind).flatMap(({ id }) => (left.has(id) ? [] : [id]));
+    return rowsOf(before, kind).flatMap(({ id }) => (left.has(id) ? [] : [{ id }]));
   });
   return removed.length === 0 ? after : { ...after, removed: joined(after.removed, removed) };
 }
 
-function joined(earlier: readonly string[] = [], later: readonly string[] = []): string[] {
-  return [...new Set([...earlier, ...later])].slice(-mostRemembered);
+/** Who has taken a row out knows more of it than who has sent it. */
+function joined(
+  earlier: readonly RemovedRow[] = [],
+  later: readonly RemovedRow[] = [],
+): readonly RemovedRow[] {
+  const rows = new Map<string, RemovedRow>();
+  for (const row of [...earlier, ...later]) if (!rows.get(row.id)?.words) rows.set(row.id, row);
+  return [...rows.values()].slice(-mostRemembered);
 }
 
 /** Earlier versions of this application change rows in place. The id is the same on each computer. */
@@ -39,7 +64,7 @@ function renamed(row: Row): Row {
 /** `one` itself where the other adds nothing. */
 export function merged(one: OrganizerCache, other: OrganizerCache): OrganizerCache {
   const removed = joined(other.removed, one.removed);
-  const isRemoved = new Set(removed);
+  const isRemoved = new Set(removed.map(({ id }) => id));
   let whole = one;
   for (const kind of kinds) {
     const own = rowsOf(one, kind);
@@ -51,6 +76,6 @@ export function merged(one: OrganizerCache, other: OrganizerCache): OrganizerCac
     if (rows.length !== own.length || rows.some((row, at) => row !== own[at]))
       whole = withRows(whole, kind, rows);
   }
-  const isNews = removed.length !== (one.removed?.length ?? 0);
+  const isNews = !sameValue(removed, one.removed ?? []);
   return whole === one && !isNews ? one : { ...whole, removed };
 }

@@ -30,14 +30,22 @@ export type OrganizerCache = {
   readonly hasReturned?: boolean;
   /** Earlier accounts whose unsent work is in this one. */
   readonly takenOver?: readonly string[];
-  /** The ids of rows that left this computer's own organizer: no other one brings them back. */
-  readonly removed?: readonly string[];
+  /** Rows that left this computer's own organizer: no other one brings them back. */
+  readonly removed?: readonly RemovedRow[];
 };
 
 type Writable<Fields> = { -readonly [Name in keyof Fields]: Fields[Name] };
 
 /** What a change may replace: whole fields. What they hold never changes in place. */
 export type CacheEdit = Omit<Writable<OrganizerCache>, "mail"> & { mail: Writable<MailCache> };
+
+export type RemovedRow = {
+  id: string;
+  /** What it said, as a short name, when somebody took it out. It may also have been sent. */
+  words?: string;
+  /** The row that he put in its place. */
+  next?: string;
+};
 
 /** A change that waits to be sent. */
 export type OrganizerOperation = {

@@ -7,19 +7,14 @@ import { sameValue } from "../../core/model/same-value";
 import { readableText } from "../../core/model/server-rows";
 import type { Account } from "./account";
 import { queueChanges } from "./change-queue";
+import { noteTakenOut } from "./item-versions";
 import { organizerKinds, type CacheEdit } from "./organizer-cache";
 import { sendHeldChanges } from "./unsent-work";
+import { editableFields } from "./wording";
 
 const mostItems = 10_000; // of each kind
 const longestLabel = 200; // in UTF-16 units
 const largestItem = 16_000; // bytes, as JSON
-
-/** All that people write in an item. */
-export const editableFields: Record<OrganizerKind, readonly string[]> = {
-  contacts: ["name", "email", "phone", "notes"],
-  calendar: ["title", "description", "start_time", "end_time", "all_day", "color"],
-  tasks: ["title", "description", "status", "priority", "due_date"],
-};
 
 type OrganizerEdit = {
   kind: OrganizerKind;
@@ -117,7 +112,10 @@ export function editItem(cache: CacheEdit, edit: OrganizerEdit): OrganizerItem {
 
   const others = cache[kind].filter((other) => other.id !== value.id);
   cache[kind] = remove ? others : [...others, item];
-  if (isLocal) return item;
+  if (isLocal) {
+    if (before) noteTakenOut(cache, kind, { row: before, next: remove ? undefined : item });
+    return item;
+  }
   if (refused) cache.conflicts = cache.conflicts.filter((change) => change !== refused);
   const isOutdated = shown && !(before && isAsShown(before));
   const base = refused ? refused.baseUpdatedAt : (isOutdated ? shown : before)?.updated_at;

@@ -19,6 +19,7 @@ import type { Account } from "./account";
 import type { AccountStore, OrganizerConnection } from "./account-store";
 import { isRow } from "./cache-text";
 import { changeToSend, waitingChange } from "./change-queue";
+import { followLocalEdits, takeLocalItems } from "./local-items";
 import {
   mostOutboxEntries,
   organizerKinds,
@@ -93,11 +94,7 @@ export class OrganizerSync {
     const account = await this.#store.account();
     const take = (cache: CacheEdit) => {
       const { beside } = account;
-      for (const kind of kinds) {
-        const saves = beside[kind].map((item) => firstSave(kind, item));
-        cache[kind] = [...cache[kind], ...saves.map(({ value }) => value)];
-        cache.pending = [...cache.pending, ...saves];
-      }
+      for (const kind of kinds) takeLocalItems(cache, kind, beside[kind]);
     };
     if (!account.isLocal) await account.local.unchanged(() => account.mutate(take));
     await this.ended(); // that run may have begun without them
@@ -143,6 +140,7 @@ export class OrganizerSync {
     for (const kind of organizerKinds)
       await attempt(async () => void lists.set(kind, await this.#list(kind, account)));
     await attempt(() => this.#leaveOutDeleted(sent, lists, account));
+    await attempt(() => this.#followLocalEdits(lists, account));
     await attempt(() => this.#takeOver(lists, answered, account));
     const there = [...lists.values()].flatMap(({ items }) => items);
     await attempt(() => account.leaveLocal(there));
@@ -206,6 +204,16 @@ export class OrganizerSync {
         if (!cache[kind].every(isLeft)) cache[kind] = cache[kind].filter(isLeft);
       }
     });
+  }
+
+  /** Somebody here may have edited or deleted a row while another computer sent it. */
+  async #followLocalEdits(lists: ServerLists, account: Account) {
+    await account.local.unchanged(() =>
+      account.mutate((cache) => {
+        const { beside, local } = account;
+        followLocalEdits(cache, { beside, local: local.cache }, lists);
+      }),
+    );
   }
 
   async #send(operation: OrganizerOperation, account: Account): Promise<AnsweredChange> {
@@ -338,16 +346,6 @@ export class OrganizerSync {
       );
     });
   }
-}
-
-/**
- * The same from each computer that has the item in its own organizer: the server takes it from one,
- * and gives the others the same answer.
- */
-function firstSave(kind: OrganizerKind, item: OrganizerItem): OrganizerOperation {
-  const { updated_at, ...value } = item;
-  const { id } = value;
-  return { operationId: id, kind, id, action: "save", baseUpdatedAt: null, value };
 }
 
 /** No answer came, or the server wants to be left alone: whatever follows would fail alike. */

@@ -100,6 +100,25 @@ test("what is edited or deleted while all is sent stays so, and is there once", 
   for (const { names } of [home, work]) expect(await names()).toEqual(["Ada 1", "Cem"]);
 });
 
+test("what one does with a row while another computer sends it holds for the item, too", async () => {
+  const { server, home, work, meet } = await office();
+  for (const name of ["Ada", "Ben", "Cem"]) await home.store.save("contacts", { name });
+  await meet();
+  for (const { organizer } of [home, work]) organizer.pair();
+  const [ada, ben, cem] = (await work.store.view("contacts")).items;
+  await home.store.sendLocalItems();
+  await home.store.save("contacts", { id: cem!.id, phone: "3" }, { shown: cem });
+  await work.store.save("contacts", { id: ada!.id, phone: "1" }, { shown: ada });
+  for (const item of [ben!, cem!])
+    await work.store.save("contacts", item, { shown: item, remove: true });
+  await meet();
+  for (const { names, store } of [home, work]) {
+    expect(await names()).toEqual(["Ada 1", "Cem 3"]); // nobody deletes another one's words unseen
+    expect(await store.view("contacts")).toMatchObject({ beside: 0, conflicts: [], pending: 0 });
+  }
+  expect(server.organizer.items("contacts")).toHaveLength(2);
+});
+
 test("what was sent from the folder is known when the server returns from a backup", async () => {
   const { server, home, work, meet } = await office();
   await home.store.save("contacts", { name: "Ada" });

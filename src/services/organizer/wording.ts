@@ -2,11 +2,17 @@
 
 import { sha256 } from "../../core/files/sha256";
 import type { MailDraftView } from "../../core/model/mail";
-import type { OrganizerItem } from "../../core/model/organizer";
+import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
 import type { MailDraft, RowKind } from "./organizer-cache";
-import { editableFields } from "./organizer-items";
 
 type Row = OrganizerItem | MailDraft | MailDraftView;
+
+/** All that people write in an item. */
+export const editableFields: Record<OrganizerKind, readonly string[]> = {
+  contacts: ["name", "email", "phone", "notes"],
+  calendar: ["title", "description", "start_time", "end_time", "all_day", "color"],
+  tasks: ["title", "description", "status", "priority", "due_date"],
+};
 
 const writtenFields: Record<RowKind, readonly string[]> = {
   ...editableFields,

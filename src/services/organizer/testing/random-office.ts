@@ -218,6 +218,7 @@ export async function playOffice(
     await assertKept();
     await assertSent();
     await assertAgreement();
+    if (isQuiet) await assertSettled();
   } finally {
     for (const { computer } of people) await computer.store.close();
     rmSync(disk, { recursive: true });
@@ -269,6 +270,21 @@ export async function playOffice(
       // A server that has lost one version takes the other for it, too.
       if (double && !hasReturned)
         throw new Error(`${JSON.stringify(double)} is there twice on the screen of ${name}.`);
+    }
+  }
+
+  /** Nobody was asked anything: what was deleted is gone, and no item stands beside its later self. */
+  async function assertSettled() {
+    const [{ computer }] = people as [Person];
+    const views = await Promise.all(organizerKinds.map((kind) => computer.store.view(kind)));
+    const items = views
+      .flatMap(({ items }) => items.map(marksOf))
+      .filter(({ length }) => length > 0);
+    for (const item of items) {
+      const isWithin = (other: string[]) => item.every((mark) => other.includes(mark));
+      if (isWithin([...deleted])) throw new Error(`${item.join()} was deleted, and is back.`);
+      if (items.some((other) => other !== item && isWithin(other)))
+        throw new Error(`${item.join()} stands beside its later self.`);
     }
   }
 
