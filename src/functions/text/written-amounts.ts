@@ -1,58 +1,70 @@
 // Amounts with thousands separators, a currency or a percent sign.
 
-import type { Spelling } from "../../workbook/formats/local-spelling";
+import { americanSpelling, type Spelling } from "../../workbook/formats/local-spelling";
 import type { WrittenNumber } from "./written-values";
 
-const amount = /^(-?)(\p{Sc}?)(\s?)(-?)([\d.,\s'’]*\d)(\s?)(\p{Sc}|%)?$/u;
+/** Few of the currencies without a sign: "TOP 10" and "ALL 50" would be money, too. */
+const currency = /\p{Sc}|kr\.?|Kč|zł|Ft|lei|EUR|USD|GBP|CHF|SEK|NOK|DKK/u.source;
+const amount = new RegExp(
+  `^(-?)(${currency}|)(\\s?)(-?)([\\d.,\\s'’]*\\d)(\\s?)(${currency}|%|)$`,
+  "u",
+);
 const mostDigits = 15; // longer ones are codes, and no number holds them
 
+/** In accounts, (12.50) is below zero. A mere (5) may count something, and (555) is dialled. */
 export function writtenAmount(text: string, spelling?: Spelling): WrittenNumber | undefined {
-  const [, minus, before, space, innerMinus, written, blank, after] = amount.exec(text) ?? [];
-  if (!written || written.replace(/\D/g, "").length > mostDigits) return undefined;
-  const digits = readDigits(written, Boolean(before || after), spelling);
+  const [, inner] = /^\((.+)\)$/.exec(text) ?? [];
+  if (!inner) return signedAmount(text, spelling);
+  const { number, code } = signedAmount(inner, spelling) ?? { number: 0, code: "0" };
+  return number > 0 && code !== "0" ? { number: -number, code: `${code};(${code})` } : undefined;
+}
+
+function signedAmount(text: string, spelling?: Spelling): WrittenNumber | undefined {
+  const [, minus, before = "", space, innerMinus, written = "", blank, after = ""] =
+    amount.exec(text) ?? [];
+  if (written.replace(/\D/g, "").length > mostDigits || (before && after)) return undefined;
+  const digits = readDigits(written, before + after !== "", spelling);
   if (!digits) return undefined;
-  const size = digits.number / (after === "%" ? 100 : 1);
+  const { number, group, fraction } = digits;
+  // Totals of short amounts of money are shown so, too, and want groups.
+  const isGrouped = group !== "" || (before + after !== "" && after !== "%" && number < 1000);
+  const places = (isGrouped ? "#,##0" : "0") + (fraction && `.${"0".repeat(fraction.length)}`);
+  const size = after === "%" ? number / 100 : number;
   return {
     number: (minus || innerMinus ? -size : size) + 0, // no negative zero
-    code: `${unitCode(before)}${space}${digits.code}${blank}${unitCode(after)}`,
+    code: `${unitCode(before)}${space}${places}${blank}${unitCode(after)}`,
   };
 }
 
-function unitCode(sign = ""): string {
+function unitCode(sign: string): string {
   return sign === "" || sign === "%" ? sign : `"${sign}"`;
 }
 
-/** The whole number, with or without groups, and the digits behind the decimal sign. */
+type Digits = { number: number; group: string; fraction: string };
+
+/** In the user's own spelling, or in another one that leaves no doubt. */
+function readDigits(digits: string, hasUnit: boolean, spelling?: Spelling): Digits | undefined {
+  const { decimalSign, groupSign } = spelling ?? americanSpelling;
+  const own = digitsWith(decimalSign, digits);
+  if (own && (own.group === "" || plainSign(own.group) === plainSign(groupSign))) return own;
+  const other = digitsWith(decimalSign === "." ? "," : ".", digits);
+  const read = own ?? other;
+  if (!read || (own && other && own.number !== other.number)) return undefined;
+  return !spelling || hasUnit || (read.group && read.fraction) ? read : undefined;
+}
+
 const shapes = {
   ".": /^(0|[1-9]\d*|[1-9]\d{0,2}(?:([,\s'’])\d{3})(?:\2\d{3})*|)(?:\.(\d+))?$/,
   ",": /^(0|[1-9]\d*|[1-9]\d{0,2}(?:([.\s'’])\d{3})(?:\2\d{3})*|)(?:,(\d+))?$/,
 };
 
-/** In the user's own spelling, or in another one that leaves no doubt. */
-function readDigits(
-  digits: string,
-  hasUnit: boolean,
-  spelling?: Spelling,
-): WrittenNumber | undefined {
-  const own = spelling?.decimalSign ?? ".";
-  for (const decimalSign of [own, own === "." ? "," : "."] as const) {
-    const [, whole, group, fraction = ""] = shapes[decimalSign].exec(digits) ?? [];
-    if (whole === undefined) continue;
-    const isUsual = decimalSign === own && (!group || /[.,]/.test(group) || isOwn(group, spelling));
-    if (!isUsual && !hasUnit && !(group && fraction) && spelling) continue;
-    return {
-      number: Number(`${whole.replace(/\D/g, "")}.${fraction}`),
-      // Totals of short amounts get the format too, and want groups.
-      code:
-        (group || (hasUnit && whole.length < 4) ? "#,##0" : "0") +
-        (fraction && `.${"0".repeat(fraction.length)}`),
-    };
-  }
-  return undefined;
+function digitsWith(decimalSign: "." | ",", digits: string): Digits | undefined {
+  const [, whole, group = "", fraction = ""] = shapes[decimalSign].exec(digits) ?? [];
+  if (whole === undefined || whole + fraction === "") return undefined;
+  return { number: Number(`${whole.replace(/\D/g, "")}.${fraction}`), group, fraction };
 }
 
-/** There are several blanks. */
-function isOwn(group: string, spelling?: Spelling): boolean {
-  const sign = spelling?.groupSign ?? "";
-  return group === sign || (/\s/.test(group) && /\s/.test(sign));
+/** There are several blanks, and several apostrophes. */
+function plainSign(sign: string): string {
+  return sign.replace(/\s/, " ").replace("’", "'");
 }

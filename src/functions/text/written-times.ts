@@ -8,7 +8,7 @@ export function writtenTime(text: string): WrittenNumber | undefined {
   const [, hours, minutes, seconds, blank, half] = time.exec(text) ?? [];
   if (!hours || (half && (Number(hours) < 1 || Number(hours) > 12))) return undefined;
   const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : Number(hours);
-  const places = hours.startsWith("0") ? "hh" : "h";
+  const places = /^0\d/.test(hours) ? "hh" : "h";
   const rest = `:mm${seconds ? ":ss" : ""}`;
   return {
     number: (hour * 3600 + Number(minutes) * 60 + Number(seconds ?? 0)) / 86_400,

@@ -8,6 +8,7 @@ import {
   effectiveCellFormat,
   type EffectiveCellFormat,
 } from "../../workbook/look/effective-cell-format";
+import { shownFormat } from "../../workbook/look/result-formats";
 import type { CellValue, WorkbookModel, WorksheetModel } from "../../workbook/model/workbook-model";
 
 export type PrintedCell = {
@@ -49,12 +50,13 @@ export class SheetCells {
     const value = this.value(address);
     const type = cell?.formula ? undefined : cell?.type;
     const { date1904 = false } = this.#model;
-    const text = formatCellValue(value, cell?.format, { date1904, ...(type && { type }) });
+    const format = shownFormat(this.#model, this.#sheet, address, value);
+    const text = formatCellValue(value, format, { date1904, ...(type && { type }) });
     return {
       text,
       format: effectiveCellFormat(this.#sheet, address, value, this.#evaluateRule),
       number: numberIn(value, type),
-      hasFreeDecimals: isGeneral(cell?.format) && /[.,]/.test(text),
+      hasFreeDecimals: isGeneral(format) && /[.,]/.test(text),
       standsRight: type === "number" || Boolean(cell?.formula),
     };
   }

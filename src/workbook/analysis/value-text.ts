@@ -4,6 +4,7 @@ import { cellName, dataRange } from "../../formula/cell-address";
 import type { FormulaValue } from "../../formula/types";
 import { formatCellValue } from "../formats/format-cell-value";
 import { isDateNumberFormat } from "../formats/number-format";
+import { shownFormat } from "../look/result-formats";
 import type { WorkbookModel } from "../model/workbook-model";
 
 /** The text of a value, whatever its cell looks like. */
@@ -17,10 +18,11 @@ export function valueText(value: FormulaValue | undefined): string {
  */
 export function valueNames(model: WorkbookModel, sheetIndex: number, ref: string) {
   const { start } = dataRange(ref);
-  const { cells } = model.sheets[sheetIndex]!;
+  const sheet = model.sheets[sheetIndex]!;
   return (value: FormulaValue | undefined, row: number, column: number): string => {
     if (typeof value !== "number") return valueText(value);
-    const format = cells[cellName(start.row + row, start.col + column)]?.format;
+    const address = cellName(start.row + row, start.col + column);
+    const format = shownFormat(model, sheet, address, value);
     return isDateNumberFormat(format)
       ? formatCellValue(value, format, { date1904: model.date1904 === true })
       : valueText(value);

@@ -44,7 +44,7 @@ test("a range is known by its corners, however large", () => {
 });
 
 describe("cell input", () => {
-  test.each(["42", "-0.5", "1e3", "0"])("%s is a number", (input) => {
+  test.each(["42", "-0.5", "1.5e3", "0"])("%s is a number", (input) => {
     expect(parseCellInput(input, { ...bold, ...text("old") })).toEqual({
       ...bold,
       ...number(input),
@@ -226,7 +226,7 @@ describe("pasting", () => {
       columns: [{ column: 0, operator: "equal" as const, values: ["x"] }],
     };
     const filtered = workbook({ cells: rows, autoFilter });
-    const copied = copyCells(filtered.sheets[0], "A2:A4", read(rows));
+    const copied = copyCells(filtered, 0, "A2:A4", read(rows));
     expect(JSON.parse(copied!)).toHaveLength(2);
     const clipboard = { text: "1\n2\n3", read: read(rows) };
     const { cells } = pasteCells(filtered, 0, "B2", clipboard).sheets[0];
@@ -258,7 +258,7 @@ describe("pasting", () => {
       C2: { value: "12", type: "text" },
     };
     const results = { A2: true, B2: "#DIV/0!" } as Record<string, unknown>;
-    const copied = copyCells(workbook({ cells: source }).sheets[0], "A1:C2", (id) => results[id]);
+    const copied = copyCells(workbook({ cells: source }), 0, "A1:C2", (id) => results[id]);
     const format = { numberFormat: "date", fill: "#ffffff" } as const;
     const target = workbook({
       cells: { A1: { ...text("old"), format }, B1: { ...text("old"), format }, C1: text("old") },
@@ -281,7 +281,7 @@ describe("pasting", () => {
       A1: { value: 46_386, type: "number", format: { numberFormat: "date" } },
       B1: { value: 1.25, type: "number", format: { numberFormat: "time" } },
     };
-    const copied = copyCells(workbook({ cells }).sheets[0], "A1:B1", () => "", from);
+    const copied = copyCells({ ...workbook({ cells }), date1904: from }, 0, "A1:B1", () => "");
     const target = { ...workbook({}), date1904: to };
     const pastedCells = pasteCells(target, 0, "A1", pasted("plain", copied)).sheets[0].cells;
     expect(pastedCells).toEqual({ ...cells, A1: { ...cells.A1, value: day } });

@@ -1,7 +1,9 @@
-// Number format codes may name a language, as [$-405] does, in which dates are written.
-// The library knows most of them; what it is missing is added here.
+// The names of months and days in the languages of number formats: the one that a code names, as
+// [$-405] does, or else the user's. The library knows most of them; what it is missing is added here.
 
 import { addLocale, getLocale, listLocales, tokenize } from "numfmt";
+import { placeholdersOf } from "./date-code";
+import type { Spelling } from "./local-spelling";
 
 /** In every language, or 1,234.5 and 1.234,5 would stand side by side. */
 const numberSigns = {
@@ -18,7 +20,20 @@ let areSignsShared = false;
 function shareNumberSigns(): void {
   if (areSignsShared) return;
   areSignsShared = true;
-  for (const tag of listLocales()) addLocale({ ...getLocale(tag), ...numberSigns }, tag);
+  const languages = listLocales().filter((tag) => !signLanguages.has(tag));
+  for (const tag of languages) addLocale({ ...getLocale(tag), ...numberSigns }, tag);
+}
+
+/** English, but for the signs of its numbers. */
+const signLanguages = new Map<string, string>();
+
+export function languageWithSigns({ decimalSign, groupSign }: Spelling): string {
+  const signs = decimalSign + groupSign;
+  for (const [language, known] of signLanguages) if (known === signs) return language;
+  const language = `en-Z${String.fromCharCode(65 + signLanguages.size)}`;
+  addLocale({ ...getLocale("en")!, decimal: decimalSign, group: groupSign }, language);
+  signLanguages.set(language, signs);
+  return language;
 }
 
 /** Languages under a second number, as files from Spain, Russia and Ukraine name theirs. */
@@ -31,6 +46,28 @@ export function withKnownLanguages(code: string): string {
     /-(C0A|FC19|FC22)\]/gi,
     (_, number: string) => `-${languageNumbers[number.toUpperCase()]}]`,
   );
+}
+
+const namedPart = /m{3,}|d{3,}/i;
+
+/** A code without a language of its own takes the names from this one. */
+export function withNamesIn(language: string, code: string): string {
+  if (code.includes("[$-") || !namedPart.test(placeholdersOf(code))) return code;
+  const known = libraryLanguage(language);
+  if (!known || known.startsWith("en")) return code;
+  shareNumberSigns();
+  return `[$-${known}]${code}`;
+}
+
+function libraryLanguage(language: string): string | undefined {
+  return [language, language.replace(/-.*/, "")].find((name) => getLocale(name));
+}
+
+/** What cells show for true and for false. */
+export function logicalWords(language: string): readonly [string, string] {
+  const [whenTrue = "TRUE", whenFalse = "FALSE"] =
+    getLocale(libraryLanguage(language) ?? "en")?.bool ?? [];
+  return [whenTrue, whenFalse];
 }
 
 /**

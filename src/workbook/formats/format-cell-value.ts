@@ -1,8 +1,9 @@
 // The text that a cell shows, on the screen, in print and to macros.
 
 import type { CellFormat, CellType, CellValue } from "../model/workbook-model";
+import { logicalWords } from "./date-languages";
 import { formatExcelCode } from "./format-excel-code";
-import { localSpelling } from "./local-spelling";
+import { localSpelling, type Spelling } from "./local-spelling";
 import { numberFormatCode } from "./number-format";
 import type { FormatOptions } from "./number-formatter";
 
@@ -20,17 +21,24 @@ export function numberIn(value: CellValue, type?: CellType): number | undefined 
 export function formatCellValue(
   value: CellValue | null | undefined,
   format?: CellFormat,
-  { date1904 = false, type, decimalSign = localSpelling.decimalSign }: CellDisplayOptions = {},
+  { date1904 = false, type, spelling = localSpelling }: CellDisplayOptions = {},
 ): string {
   if (value === undefined || value === null || value === "") return "";
-  if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
+  if (typeof value === "boolean") return logicalWords(spelling.language)[value ? 0 : 1];
   if (typeof value === "string" && type !== "number") return value;
 
   const number = Number(value);
   if (!Number.isFinite(number)) return String(value);
   try {
-    return formatExcelCode(numberFormatCode(format), number, { date1904, decimalSign });
+    return formatExcelCode(shownCode(format, spelling), number, { date1904, spelling });
   } catch {
     return "#VALUE!";
   }
+}
+
+/** The usual date is that of each country, as in every other program. */
+function shownCode(format: CellFormat | undefined, { shortDateCode }: Spelling): string {
+  if (format?.numberFormat === "date") return shortDateCode;
+  if (format?.numberFormat === "datetime") return `${shortDateCode} h:mm`;
+  return numberFormatCode(format);
 }

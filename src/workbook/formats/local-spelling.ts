@@ -4,35 +4,69 @@ import { userLanguage } from "../../core/model/user-language";
 
 /** How people write in a country. */
 export type Spelling = {
+  language: string; // of the names of months, of TRUE and FALSE
   decimalSign: "." | ",";
   groupSign: string; // between thousands
   dateSign: string; // between day, month and year
-  isDayFirst: boolean;
+  isDayFirst: boolean; // before the month
+  dateCode: string; // the number format of a whole date
+  shortDateCode: string;
 };
 
+/** That of formulas, macros and files, too. */
 export const americanSpelling: Spelling = {
+  language: "en-US",
   decimalSign: ".",
   groupSign: ",",
   dateSign: "/",
   isDayFirst: false,
+  dateCode: "m/d/yyyy",
+  shortDateCode: "m/d/yy",
 };
 
 export function spellingIn(language: string): Spelling {
-  const number = new Intl.NumberFormat(language).formatToParts(1_234_567.5);
-  const date = new Intl.DateTimeFormat(language).formatToParts();
-  const signOf = (parts: Intl.NumberFormatPart[], type: string) =>
-    parts.find((part) => part.type === type)?.value ?? "";
-  const order = date.map(({ type }) => type);
+  // Austria has blanks between thousands only where no money is meant.
+  const money = { style: "currency", currency: "EUR" } as const;
+  const signOf = (type: "decimal" | "group", options?: Intl.NumberFormatOptions) =>
+    new Intl.NumberFormat(language, options)
+      .formatToParts(1_234_567.5)
+      .find((part) => part.type === type)?.value ?? "";
+  const date = datePartsIn(language);
+  const dayAndMonth = datePartsIn(language, { day: "numeric", month: "numeric" });
+  const order = dayAndMonth.map(({ type }) => type);
   return {
-    decimalSign: signOf(number, "decimal") === "," ? "," : ".",
-    groupSign: signOf(number, "group"),
+    language,
+    decimalSign: signOf("decimal") === "," ? "," : ".",
+    groupSign: signOf("group", money),
     dateSign: date.find(({ type }) => type === "literal")?.value.trim() ?? "/",
     isDayFirst: order.indexOf("day") < order.indexOf("month"),
+    dateCode: codeOf(date),
+    shortDateCode: codeOf(datePartsIn(language, { dateStyle: "short" })),
   };
 }
 
-export const localSpelling = spellingIn(userLanguage);
-
-export function dateCode({ dateSign, isDayFirst }: Spelling): string {
-  return [...(isDayFirst ? ["d", "m"] : ["m", "d"]), "yyyy"].join(dateSign);
+/** The fifth of a month, counted from 0, in 2026. */
+export function datePartsIn(
+  language: string,
+  options?: Intl.DateTimeFormatOptions,
+  month = 0,
+): Intl.DateTimeFormatPart[] {
+  const format = new Intl.DateTimeFormat(`${language}-u-ca-gregory-nu-latn`, {
+    ...options,
+    timeZone: "UTC",
+  });
+  return format
+    .formatToParts(Date.UTC(2026, month, 5))
+    .map((part) => ({ ...part, value: part.value.replace(/[\u200e\u200f]/g, "") }));
 }
+
+/** The number format that writes a date of digits so. */
+function codeOf(date: readonly Intl.DateTimeFormatPart[]): string {
+  return date
+    .map(({ type, value }) =>
+      type === "day" || type === "month" || type === "year" ? type[0]!.repeat(value.length) : value,
+    )
+    .join("");
+}
+
+export const localSpelling = spellingIn(userLanguage);

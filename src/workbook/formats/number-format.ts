@@ -3,7 +3,7 @@
 
 import type { CellFormat, NumberFormatCategory } from "../model/workbook-model";
 import { builtinNumberFormatCode } from "./builtin-codes";
-import { isDateCode } from "./date-code";
+import { isDateCode, placeholdersOf } from "./date-code";
 import { validateNumberFormatCode } from "./validate-number-format-code";
 
 type BuiltinCategory = Exclude<NumberFormatCategory, "custom">;
@@ -79,4 +79,8 @@ function categoryCode(category: BuiltinCategory): string {
 /** Whether a number has as many decimals as there is room for. */
 export function isGeneral(format?: NumberFormatFields): boolean {
   return numberFormatCode(format) === "General";
+}
+
+export function isPercentFormat(format?: NumberFormatFields): boolean {
+  return placeholdersOf(numberFormatCode(format)).includes("%");
 }

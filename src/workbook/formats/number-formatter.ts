@@ -1,14 +1,20 @@
 // Shows values with number format codes, and splits codes into their sections. Only this
 // module and `date-languages`, which helps it, know the number-format library.
 
-import { addLocale, format, getLocale, tokenize } from "numfmt";
+import { format, tokenize } from "numfmt";
 import { isDateCode } from "./date-code";
-import { withDateLanguage, withKnownLanguages } from "./date-languages";
+import {
+  languageWithSigns,
+  withDateLanguage,
+  withKnownLanguages,
+  withNamesIn,
+} from "./date-languages";
+import { americanSpelling, type Spelling } from "./local-spelling";
 import { Recent } from "./recent";
 
 export type FormatOptions = {
   date1904?: boolean;
-  decimalSign?: "." | ","; // a point when absent, as in formulas
+  spelling?: Spelling; // American when absent, as in formulas
 };
 
 /** What a date or time outside the calendar shows, like a number too wide for its column. */
@@ -20,31 +26,47 @@ const libraryOptions = {
   overflow: outsideCalendar,
 };
 
-const withCommas = "en-ZZ";
-addLocale({ ...getLocale("en")!, decimal: ",", group: "." }, withCommas);
-const commaOptions = { ...libraryOptions, locale: withCommas };
-
 /** Days between the first day of the 1900 and that of the 1904 date system. */
 const days1904 = 1462;
 
 /** Shows a value as SpreadsheetML defines. Fails for a code that can't be rendered. */
-export function showValue(code: string, value: unknown, options: FormatOptions = {}): string {
+export function showValue(
+  code: string,
+  value: unknown,
+  { date1904, spelling = americanSpelling }: FormatOptions = {},
+): string {
   if (typeof value !== "number") return format(withKnownLanguages(code), value, libraryOptions);
-  const known = codesOfNumbers.get(code) ?? codesOfNumbers.store(code, codeOfNumbers(code));
-  if (options.decimalSign === "," && !isDateCode(code))
-    return format(known.replace(currencyLanguage, "[$$$1]"), value, commaOptions);
-  return options.date1904 ? showIn1904(known, value) : format(known, value, libraryOptions);
+  const { known, isDate } = codeOfNumbers(code, spelling);
+  if (isDate) return date1904 ? showIn1904(known, value) : format(known, value, libraryOptions);
+  if (spelling === americanSpelling) return format(known, value, libraryOptions);
+  return format(known, value, { ...libraryOptions, locale: languageWithSigns(spelling) });
 }
 
-/** It would bring signs of its own. */
-const currencyLanguage = /\[\$([^\]-]+)-[^\]]*\]/g;
+type KnownCode = { known: string; isDate: boolean };
 
-const codesOfNumbers = new Recent<string>();
+const codesOfNumbers = new Recent<KnownCode>();
 
 /** The code in the library's terms, for everything but texts. */
-function codeOfNumbers(code: string): string {
+function codeOfNumbers(code: string, spelling: Spelling): KnownCode {
+  const key = spelling.language + code;
+  return codesOfNumbers.get(key) ?? codesOfNumbers.store(key, knownCode(code, spelling));
+}
+
+function knownCode(code: string, spelling: Spelling): KnownCode {
+  const isDate = isDateCode(code);
   const inUpperCase = withKnownLanguages(code).replace(halfDay, (letters) => letters.toUpperCase());
-  return splitSections(inUpperCase).map(withDateLanguage).join(";");
+  const known = splitSections(inUpperCase)
+    .map((section) => withDateLanguage(withNamesIn(spelling.language, section)))
+    .join(";");
+  return {
+    known: isDate || spelling === americanSpelling ? known : withoutLanguages(known),
+    isDate,
+  };
+}
+
+/** They would bring signs of their own. */
+function withoutLanguages(code: string): string {
+  return code.replace(/\[\$([^\]-]*)-[^\]]*\]/g, (_, currency) => currency && `[$${currency}]`);
 }
 
 const halfDay = /a\/p|am\/pm/gi;

@@ -10,6 +10,7 @@ import type { ListValidation } from "../model/data-rules";
 import type { WorkbookModel } from "../model/workbook-model";
 import type { ValidationEvaluator } from "./entry-check";
 import { formulaAt } from "./formula-rule";
+import { shownFormat } from "./result-formats";
 
 const mostSelections = 16; // nested in each other
 const mostSourceCells = 1000;
@@ -47,8 +48,9 @@ export function offeredChoices(
   rule: ListValidation,
   address: string,
   evaluate: ValidationEvaluator,
-  { sheets, date1904 = false }: WorkbookModel,
+  model: WorkbookModel,
 ): { choices: OfferedChoice[]; error: string } {
+  const { sheets, date1904 = false } = model;
   const { formula, items = [] } = rule;
   if (formula === undefined)
     return { choices: items.map((item) => ({ item, shown: item })), error: "" };
@@ -59,8 +61,9 @@ export function offeredChoices(
     const sheet = sheets.find((each) => isSameName(each.name, name));
     const choices = choicesFrom(rows).map(({ item, value, place }): OfferedChoice => {
       const [down, right] = rows.length > 1 ? [place, 0] : [0, place];
-      const format = sheet?.cells[cellName(start.row + down, start.col + right)]?.format;
       if (typeof value !== "number") return { item, shown: item, value };
+      const source = cellName(start.row + down, start.col + right);
+      const format = sheet && shownFormat(model, sheet, source, value);
       return { item, shown: formatCellValue(value, format, { date1904 }), value, format };
     });
     return { choices, error: "" };

@@ -10,6 +10,7 @@ import type { WorksheetEngine } from "../../../formula/types";
 import { isWorksheetError, knownError } from "../../../formula/values/worksheet-error-codes";
 import { valueText } from "../../../workbook/analysis/value-text";
 import { numberFormatCode } from "../../../workbook/formats/number-format";
+import { shownFormat } from "../../../workbook/look/result-formats";
 import { isNumberText } from "../../../workbook/model/number-text";
 import type {
   WorkbookModel,
@@ -39,17 +40,19 @@ export function exportGrid(
 ): GridWorkbook {
   const engine = createWorksheetEngine(model, sheets[0]!.name, { after });
   return {
-    sheets: sheets.map((sheet) => exportSheet(sheet, format, engine.forSheet(sheet.name))),
+    sheets: sheets.map((sheet) => exportSheet(model, sheet, format, engine.forSheet(sheet.name))),
     date1904: model.date1904 === true,
     names: formatsWithFormulas.has(format) ? writeConvertedNames(model) : [],
   };
 }
 
 function exportSheet(
-  { name, cells, merges }: WorksheetModel,
+  model: WorkbookModel,
+  sheet: WorksheetModel,
   format: string,
   engine: WorksheetEngine,
 ): GridSheet {
+  const { name, cells, merges } = sheet;
   const used = usedRange(Object.keys(cells));
   if (format === "xls" && (used.end.row > lastXlsCell.row || used.end.col > lastXlsCell.col))
     throw new Error("XLS supports at most 65,536 rows and 256 columns.");
@@ -66,7 +69,8 @@ function exportSheet(
       throw new Error(
         `${name}!${address} has more than 32,767 characters, which this format can’t hold. Keep the XLSX original, or choose another format.`,
       );
-    exported.set(address, exportCell(cell, value, format));
+    const look = shownFormat(model, sheet, address, value.value);
+    exported.set(address, exportCell({ ...cell, ...(look && { format: look }) }, value, format));
   }
   return {
     name,

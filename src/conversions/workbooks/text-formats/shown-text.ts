@@ -1,4 +1,5 @@
 import { formatCellValue } from "../../../workbook/formats/format-cell-value";
+import { americanSpelling } from "../../../workbook/formats/local-spelling";
 import { formatFromCode } from "../../../workbook/formats/number-format";
 import type { GridCell } from "../grid-workbook";
 
@@ -6,5 +7,5 @@ import type { GridCell } from "../grid-workbook";
 export function shownText({ type, value, formatCode }: GridCell): string {
   if (type === "text") return value;
   const format = formatCode ? formatFromCode(formatCode) : undefined;
-  return formatCellValue(value, format, { decimalSign: "." });
+  return formatCellValue(value, format, { spelling: americanSpelling });
 }

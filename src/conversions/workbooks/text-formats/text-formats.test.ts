@@ -159,7 +159,7 @@ test("files of LibreOffice in another language hold the same values", () => {
   const dif = `TABLE\r\n0,1\r\n""\r\nDATA\r\n0,0\r\n""\r\n-1,0\r\nBOT\r\n${pairs}-1,0\r\nEOD\r\n`;
   expect(linesOf(dif, "dif")).toEqual([
     ...["Sheet1!A1 1.19", "Sheet1!B1 -1234.5", "Sheet1!C1 TRUE", "Sheet1!D1 45007 {dd.mm.yyyy}"],
-    "Sheet1!E1 0.8125 {#,##0.00%}",
+    "Sheet1!E1 0.8125 {0.00%}",
   ]);
 
   const slk = `ID;PCALCOOO32\r\nC;X1;Y1;K5\r\nC;X2;Y1;K5;EIF(A1>1;;A1;;"a;;b")\r\nC;X3;Y1;K7;E$More.B2+C2\r\nE\r\n`;

@@ -519,7 +519,7 @@ test.each<[string, string, (model: WorkbookModel) => WorkbookModel, string]>([
   ["a deleted cell", "=ISBLANK(Two!A1)", otherSheet({ cells: {} }), "TRUE"],
   ["a name", "=Two!A1", otherSheet({ name: "Three" }), "#REF!"],
   ["a defined name", "=Rate*2", (model) => ({ ...model, namedRanges: [rate] }), "10"],
-  ["the date system", "=DATE(1904,1,2)", (model) => ({ ...model, date1904: true }), "1"],
+  ["the date system", "=DATE(1904,1,2)*1", (model) => ({ ...model, date1904: true }), "1"],
 ])("%s that changes shows in formulas", (_, formula, edit, expected) => {
   const { workbook, enter, shown } = open();
   void workbook.queueEdit((model) => addWorksheet(model, "Two"));
@@ -572,7 +572,7 @@ const action: fc.Arbitrary<Action> = fc.oneof(
       void workbook.queueEdit((model, { sheetIndex }) => deleteWorksheet(model, sheetIndex)),
     (workbook) =>
       void workbook.queueEdit((model, { sheetIndex, activeCell, read }) => {
-        const copied = copyCells(model.sheets[sheetIndex]!, activeCell, read);
+        const copied = copyCells(model, sheetIndex, activeCell, read);
         return pasteCells(model, sheetIndex, "E5", { text: "", cells: copied, read });
       }),
   ),

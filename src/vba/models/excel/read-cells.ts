@@ -2,6 +2,7 @@
 
 import { parseCellRef } from "../../../formula/cell-address";
 import { formatCellValue } from "../../../workbook/formats/format-cell-value";
+import { americanSpelling } from "../../../workbook/formats/local-spelling";
 import { numberFormatCode } from "../../../workbook/formats/number-format";
 import { a1ToR1c1 } from "../../../formula/rewriting/r1c1";
 import { isBlankCell } from "../../../calculation/cell-content";
@@ -22,7 +23,8 @@ export function readValue(run: WorkbookRun, range: RangeObject, isPlain: boolean
   const contentOf = cellContents(run, range);
   return readEach(run, range, (cell, address) => {
     const { value, isError } = contentOf(cell, address);
-    return readWorksheetValue(value, isError, { format: cell?.format, date1904, isPlain });
+    const format = run.formatOf(range.sheet, address, value);
+    return readWorksheetValue(value, isError, { format, date1904, isPlain });
   });
 }
 
@@ -46,13 +48,14 @@ export function readText(run: WorkbookRun, range: RangeObject): VbaValue {
   let shown = "";
   for (const [cell, address] of storedCells(run, range)) {
     const { value } = contentOf(cell, address);
-    const key = JSON.stringify([value ?? null, numberFormatCode(cell?.format)]);
+    const format = run.formatOf(range.sheet, address, value);
+    const key = JSON.stringify([value ?? null, numberFormatCode(format)]);
     if (common !== undefined && key !== common) return VBA_NULL;
     common = key;
     const type = cell?.formula ? undefined : cell?.type;
-    shown = formatCellValue(value, cell?.format, {
+    shown = formatCellValue(value, format, {
       date1904,
-      decimalSign: ".",
+      spelling: americanSpelling,
       ...(type && { type }),
     });
   }
@@ -61,8 +64,10 @@ export function readText(run: WorkbookRun, range: RangeObject): VbaValue {
 
 export function readNumberFormat(run: WorkbookRun, range: RangeObject): VbaValue {
   let common: string | undefined;
-  for (const [cell] of storedCells(run, formattedPart(run, range))) {
-    const code = officeNumberFormatCode(cell?.format);
+  const contentOf = cellContents(run, range);
+  for (const [cell, address] of storedCells(run, formattedPart(run, range))) {
+    const value = cell?.formula && contentOf(cell, address).value;
+    const code = officeNumberFormatCode(run.formatOf(range.sheet, address, value));
     if (common !== undefined && code !== common) return VBA_NULL;
     common = code;
   }

@@ -6,9 +6,9 @@ import { clearMoment } from "../../formats/clear-moment";
 import { isDateCode } from "../../formats/date-code";
 import { formatCellValue, numberIn } from "../../formats/format-cell-value";
 import { localSpelling } from "../../formats/local-spelling";
-import { numberFormatCode } from "../../formats/number-format";
+import { isPercentFormat, numberFormatCode } from "../../formats/number-format";
 import { isNumberText } from "../../model/number-text";
-import type { WorksheetCell } from "../../model/workbook-model";
+import type { CellValue, WorksheetCell } from "../../model/workbook-model";
 import { parseCellInput } from "./cell-input";
 import type { Typing } from "./typed-value";
 
@@ -16,7 +16,7 @@ export function cellInputText(cell: WorksheetCell = {}, typing: Typing = {}): st
   const { formula, value = "", type } = cell;
   if (formula) return formula;
   if (value === "" || type === "error") return String(value);
-  if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
+  if (typeof value === "boolean") return formatCellValue(value, undefined, typing);
   const number = numberIn(value, type ?? (isNumberText(String(value)) ? "number" : "text"));
   if (number === undefined) {
     const typed = parseCellInput(String(value), cell, typing);
@@ -40,12 +40,12 @@ function numberTexts(
   { date1904 = false, spelling = localSpelling }: Typing,
 ): string[] {
   const code = numberFormatCode(format);
-  const plain = String(value).replace(".", spelling.decimalSign);
-  if (code === "General") return [plain];
-  const shown = formatCellValue(number, format, {
-    date1904,
-    decimalSign: spelling.decimalSign,
-  }).trim();
-  if (!isDateCode(code)) return [shown, plain];
-  return [shown, clearMoment(number, code, date1904)];
+  const plainText = (number: CellValue) => String(number).replace(".", spelling.decimalSign);
+  if (code === "General") return [plainText(value!)];
+  const shown = formatCellValue(number, format, { date1904, spelling })
+    .replace(/\s/g, " ") // as the space bar writes them
+    .trim();
+  if (isDateCode(code)) return [shown, clearMoment(number, code, date1904)];
+  const percent = Number((number * 100).toPrecision(15));
+  return [shown, isPercentFormat(format) ? `${plainText(percent)}%` : plainText(value!)];
 }

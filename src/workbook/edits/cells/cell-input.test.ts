@@ -2,12 +2,11 @@ import fc from "fast-check";
 import { expect, test } from "vitest";
 import { formatCellValue } from "../../formats/format-cell-value";
 import { spellingIn } from "../../formats/local-spelling";
-import type { WorksheetCell } from "../../model/workbook-model";
-import { parseCellInput } from "./cell-input";
+import { blankWorkbook, type WorksheetCell } from "../../model/workbook-model";
+import { enterCellText, parseCellInput } from "./cell-input";
 import { cellInputText } from "./cell-input-text";
 
 const typing = { spelling: spellingIn("en-US") };
-const german = { spelling: spellingIn("de-DE") };
 const shown = ({ value, format, type }: WorksheetCell) =>
   formatCellValue(value, format, { ...(type && { type }) });
 
@@ -34,39 +33,80 @@ test.each([
 });
 
 test.each([
-  ["1.250,00", 1250, "1.250,00"],
-  ["1.250", 1250, "1.250"],
-  ["1,250", "1.250", "1,250"],
-  ["12,5", "12.5", "12,5"],
-  ["12.5", "12.5", "12,5"],
-  ["12,50 €", 12.5, "12,50 €"],
-  ["12/1/2026", 46034, "12.1.2026"], // the twelfth of January
-  ["1.12.26", 46357, "1.12.26"],
-])("in German, %s is %j", (text, value, edited) => {
-  const cell = parseCellInput(text, undefined, german);
-  expect(cell).toMatchObject({ type: "number", value });
-  expect(cellInputText(cell, german)).toBe(edited);
+  ["de-DE", "1.250", 1250],
+  ["de-DE", "12,50 €", 12.5],
+  ["de-DE", "1.12.26", 46357],
+  ["de-DE", "1. März 2026", 46082],
+  ["de-DE", "WAHR", true],
+  ["fr-FR", "1 250", 1250],
+  ["fr-FR", "01/12/2026", 46357],
+  ["fr-FR", "31 décembre 2026", 46387],
+  ["sv-SE", "1 250,50", 1250.5],
+  ["sv-SE", "12,50 kr", 12.5],
+  ["sv-SE", "26-12-01", 46357],
+  ["de-CH", "1'250.50", 1250.5],
+])("in %s, %s shows so, and is edited so", (language, text, value) => {
+  const typing = { spelling: spellingIn(language) };
+  const cell = parseCellInput(text, undefined, typing);
+  expect(cell.value).toBe(value);
+  const { type = "text" } = cell;
+  const plain = (text: string) => text.replace(/\s/g, " ").replace("’", "'");
+  expect(plain(formatCellValue(cell.value, cell.format, { type, ...typing }))).toBe(text);
+  expect(plain(cellInputText(cell, typing))).toBe(text);
 });
 
-test.each(["007", "3/4", "1-2", "1,2", "MARCH1", "555 123", "5.1.26", "1.2.3", "12,50", "+49"])(
-  "%s stays a text",
-  (text) => expect(parseCellInput(text, undefined, typing)).toEqual({ value: text, type: "text" }),
-);
+test.each([
+  ["de-DE", "12/1/2026", "12.1.2026"], // the twelfth of January
+  ["sv-SE", "5/1/2026", "2026-01-05"],
+  ["fr-FR", "1,250.00", "1 250,00"],
+  ["de-DE", "12.5", "12,5"],
+])("in %s, %s is understood as %s, and the cell says so", (language, text, edited) => {
+  const typing = { spelling: spellingIn(language) };
+  expect(cellInputText(parseCellInput(text, undefined, typing), typing)).toBe(edited);
+});
+
+const codes = ["007", "3/4", "1-2", "1,2", "MARCH1", "555 123", "5.1.26", "1.2.3", "2026.3.1"];
+
+test.each([
+  ...[...codes, "12,50", "+49", "(555)", "1E5", "4111111111111111", "29.02.2027"].map((text) => [
+    "en-US",
+    text,
+  ]),
+  ["fr-FR", "1.250"], // 1250 to some, 1.25 to others
+  ["da-DK", "Sand"], // and SAND is true
+])("in %s, %s stays a text", (language, text) => {
+  const typing = { spelling: spellingIn(language!) };
+  expect(parseCellInput(text!, undefined, typing)).toEqual({ value: text, type: "text" });
+});
+
+const custom = (formatCode: string) => ({ numberFormat: "custom", formatCode }) as const;
 
 test.each<[string, WorksheetCell["format"], string]>([
   ["1250", { numberFormat: "currency" }, "$1,250.00 "],
-  ["12/31/2026", { numberFormat: "custom", formatCode: "yyyy-mm-dd" }, "2026-12-31"],
+  ["12.50 €", { numberFormat: "currency" }, "12.50 €"],
+  ["15%", { numberFormat: "currency" }, "15%"],
+  ["12.50", custom("#,##0"), "12.50"], // 13 would be wrong
+  ["3.14159", { numberFormat: "number" }, "3.14"],
+  ["12/31/2026", custom("yyyy-mm-dd"), "2026-12-31"],
+  ["12/31/2026", custom("mmm yyyy"), "Dec 2026"],
+  ["12/31/2026 18:00", { numberFormat: "date" }, "12/31/2026 18:00"],
   ["12/31/2026", { numberFormat: "text" }, "12/31/2026"],
   ["12.5", { numberFormat: "date" }, "12.5"], // no day of the year 1900
   ["12/31/2026", { numberFormat: "currency" }, "12/31/2026"],
+  ["9783161484100", undefined, "9783161484100"], // not 9.78316E+12
 ])("%s in a cell with the format %j shows %s", (text, format, expected) => {
-  expect(shown(parseCellInput(text, { format }, typing))).toBe(expected);
+  expect(shown(parseCellInput(text, { ...(format && { format }) }, typing))).toBe(expected);
+});
+
+test("a new rate needs no percent sign in the cell of the old one", () => {
+  const old = enterCellText(blankWorkbook(), 0, "A1", "19%");
+  expect(shown(enterCellText(old, 0, "A1", "7.5").sheets[0]!.cells.A1!)).toBe("7.50%");
 });
 
 test.each<[WorksheetCell, string]>([
   [{ value: 46387.5, type: "number", format: { numberFormat: "date" } }, "2026-12-31 12:00"],
   [{ value: 46357, type: "number", format: { numberFormat: "date" } }, "12/1/26"],
-  [{ value: 0.12345, type: "number", format: { numberFormat: "percent" } }, "0.12345"],
+  [{ value: 0.12345, type: "number", format: { numberFormat: "percent" } }, "12.345%"],
   [{ value: "15%", type: "text" }, "'15%"],
   [{ value: "15%", type: "text", format: { numberFormat: "text" } }, "15%"],
   [{ value: true, type: "boolean" }, "TRUE"],
@@ -94,7 +134,7 @@ const pieces = [
   "'",
 ];
 
-test.each(["en-US", "de-DE"])(
+test.each(["en-US", "de-DE", "sv-SE"])(
   "whatever is typed in %s, the text to edit it gives the same",
   (language) => {
     const typing = { spelling: spellingIn(language) };

@@ -1,12 +1,10 @@
-// Reads what is typed into a cell, and says what to type for what a cell holds. A leading
-// apostrophe makes anything a text.
+// Reads what is typed into a cell. A leading apostrophe makes anything a text.
 
 import { safeZezavavFormula } from "../../../functions/formula-policy";
 import type { CellFormat, WorkbookModel, WorksheetCell } from "../../model/workbook-model";
-import { isDateCode, isDayCode } from "../../formats/date-code";
-import { formatFromCode, numberFormatCode } from "../../formats/number-format";
+import { isGeneral, isPercentFormat } from "../../formats/number-format";
 import { withEnteredCells, withUncheckedCells } from "./entered-cells";
-import { resultCode } from "./result-format";
+import { typedFormat } from "./typed-format";
 import { type Typing, typedValue } from "./typed-value";
 import { emptiedCell } from "./with-cells";
 
@@ -15,33 +13,25 @@ export function parseCellInput(text: string, cell?: WorksheetCell, typing?: Typi
   if (text === "") return rest;
   if (text.startsWith("=")) {
     const type = cell?.type === "error" ? undefined : cell?.type;
-    return { ...rest, value: "", formula: text, ...(type && { type }) };
+    return { ...withoutGeneral(rest), value: "", formula: text, ...(type && { type }) };
   }
   if (text.startsWith("'")) return { ...rest, value: text.slice(1), type: "text" };
   const typed = rest.format?.numberFormat === "text" ? undefined : typedValue(text, typing);
   if (!typed) return { ...rest, value: text, type: "text" };
-  const { value, code } = typed;
+  const { value } = typed;
   if (typeof value === "boolean") return { ...rest, value, type: "boolean" };
-  const { format: before, ...others } = rest;
-  const format = formatFor(code, before);
-  return { ...others, ...(Object.keys(format).length > 0 && { format }), value, type: "number" };
+  return { ...withFormat(rest, typedFormat(typed, rest.format)), value, type: "number" };
 }
 
-/** The cell's own stays, unless it would show a date as an amount or an amount as a date. */
-function formatFor(code = "General", format: CellFormat = {}): CellFormat {
-  const own = numberFormatCode(format);
-  const isFitting = own === "General" ? code === own : kindOf(own) === kindOf(code);
-  return isFitting ? format : withCode(format, code);
+/** A formula then shows its result like the cells that it reads. */
+function withoutGeneral(cell: WorksheetCell): WorksheetCell {
+  if (!cell.format?.numberFormat || !isGeneral(cell.format)) return cell;
+  const { numberFormat: _general, ...look } = cell.format;
+  return withFormat(cell, look);
 }
 
-function withCode(format: CellFormat, code: string): CellFormat {
-  const { numberFormat: _category, formatCode: _code, ...look } = format;
-  return code === "General" ? look : { ...look, ...formatFromCode(code) };
-}
-
-function kindOf(code: string): "day" | "time" | "amount" {
-  if (isDayCode(code)) return "day";
-  return isDateCode(code) ? "time" : "amount";
+function withFormat({ format: _before, ...cell }: WorksheetCell, format: CellFormat) {
+  return Object.keys(format).length > 0 ? { ...cell, format } : cell;
 }
 
 /** Types into a cell. Refuses what the validation rule there does not allow. */
@@ -51,20 +41,7 @@ export function enterCellText(
   address: string,
   text: string,
 ): WorkbookModel {
-  const before = model.sheets[sheetIndex]?.cells[address];
-  const typed = parseCellInput(text, before, model);
-  const cell = typed.formula ? withResultFormat(typed, typed.formula) : typed;
-  return withEnteredCells(model, sheetIndex, new Map([[address, cell]]));
-
-  /** The format of another formula goes with it. */
-  function withResultFormat({ format = {}, ...cell }: WorksheetCell, formula: string) {
-    const place = { model, sheetIndex, address };
-    const own = numberFormatCode(format);
-    const isChosen =
-      own !== "General" && !(before?.formula && resultCode(place, before.formula) === own);
-    const shown = isChosen ? format : withCode(format, resultCode(place, formula));
-    return { ...cell, ...(Object.keys(shown).length > 0 && { format: shown }) };
-  }
+  return withEnteredCells(model, sheetIndex, typedCell(model, sheetIndex, address, text));
 }
 
 /**
@@ -78,8 +55,14 @@ export function withHalfTypedText(
   text: string,
 ): WorkbookModel {
   const typed = isHalfFormula(text) ? `'${text}` : text;
-  const cell = parseCellInput(typed, model.sheets[sheetIndex]?.cells[address], model);
-  return withUncheckedCells(model, sheetIndex, new Map([[address, cell]]));
+  return withUncheckedCells(model, sheetIndex, typedCell(model, sheetIndex, address, typed));
+}
+
+/** By hand, nobody types the percent sign again where the cell shows it. */
+function typedCell(model: WorkbookModel, sheetIndex: number, address: string, text: string) {
+  const before = model.sheets[sheetIndex]?.cells[address];
+  const isPercent = isPercentFormat(before?.format) && typedValue(`${text}%`, model);
+  return new Map([[address, parseCellInput(isPercent ? `${text}%` : text, before, model)]]);
 }
 
 function isHalfFormula(text: string): boolean {

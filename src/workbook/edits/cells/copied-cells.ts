@@ -12,7 +12,8 @@ import {
   numberFormatCode,
   validateNumberFormat,
 } from "../../formats/number-format";
-import type { WorksheetCell, WorksheetModel } from "../../model/workbook-model";
+import { shownFormat } from "../../look/result-formats";
+import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { type CellReader, rowPassesFilter } from "../../rules/filter";
 import { cellRange } from "../selection/cell-range";
 
@@ -31,11 +32,12 @@ export type CopiedCell = Pick<WorksheetCell, "value" | "type"> & {
  * for more cells than can be pasted. On their way, the days of all workbooks count from 1900.
  */
 export function copyCells(
-  sheet: WorksheetModel,
+  model: WorkbookModel,
+  sheetIndex: number,
   selection: string,
   read: CellReader,
-  date1904 = false,
 ): string | undefined {
+  const sheet = model.sheets[sheetIndex]!;
   const { start, end, count } = cellRange(selection);
   if (count > mostPastedCells) return undefined;
   const rows: CopiedCell[][] = [];
@@ -44,19 +46,25 @@ export function copyCells(
     const copied: CopiedCell[] = [];
     for (let col = start.col; col <= end.col; col++) {
       const address = cellName(row, col);
-      const cell = copiedCell(sheet.cells[address], () => read(address));
-      copied.push(date1904 ? withShiftedDay(cell, shift1904) : cell);
+      const cell = copiedCell(model, sheet, address, read);
+      copied.push(model.date1904 ? withShiftedDay(cell, shift1904) : cell);
     }
     rows.push(copied);
   }
   return JSON.stringify(rows);
 }
 
-function copiedCell(cell: WorksheetCell | undefined, result: () => unknown): CopiedCell {
-  const { value, type } = cell?.formula ? resultContent(result()) : (cell ?? {});
+function copiedCell(
+  model: WorkbookModel,
+  sheet: WorksheetModel,
+  address: string,
+  read: CellReader,
+): CopiedCell {
+  const { formula, ...cell } = sheet.cells[address] ?? {};
+  const { value, type } = formula ? resultContent(read(address)) : cell;
   if (value === undefined || value === "") return {};
-  const format = numberFormatOf(cell?.format);
-  return { value, type, format, ...(cell?.formula && { isResult: true }) };
+  const format = numberFormatOf(shownFormat(model, sheet, address, value));
+  return { value, type, format, ...(formula && { isResult: true }) };
 }
 
 /** A look without all that isn't the number format. */

@@ -3,6 +3,7 @@
 
 import { isLogicalText } from "../../../functions/arguments/logical";
 import { writtenNumber } from "../../../functions/text/written-values";
+import { logicalWords } from "../../formats/date-languages";
 import { localSpelling, type Spelling } from "../../formats/local-spelling";
 import { isNumberText } from "../../model/number-text";
 import type { CellValue } from "../../model/workbook-model";
@@ -13,22 +14,32 @@ export type Typing = {
 };
 
 /** Plain numbers keep their text, so that 1.50 stays what was typed. */
-type TypedValue = { value: CellValue; code?: string };
+export type TypedValue = { value: CellValue; code?: string };
 
 export function typedValue(
   typed: string,
   { date1904 = false, spelling = localSpelling }: Typing = {},
 ): TypedValue | undefined {
   const text = typed.trim();
-  if (isLogicalText(text)) return { value: text.toUpperCase() === "TRUE" };
+  const words = logicalWords(spelling.language); // in capitals: for Danes, sand is sand
+  if (isLogicalText(text) || words.includes(text))
+    return { value: text.toUpperCase() === "TRUE" || text === words[0] };
   const plain = plainNumberText(text, spelling);
-  if (plain !== undefined) return { value: plain };
+  if (plain !== undefined) return { value: plain, ...(longNumber.test(plain) && { code: "0" }) };
   const written = writtenNumber(text, date1904, spelling);
   return typeof written === "object" ? { value: written.number, code: written.code } : undefined;
 }
 
+/** Cells without a format would show it with an exponent. */
+const longNumber = /^-?\d{12,}$/;
+
+/** No number holds the digits of a card, and 1E5 is an article. */
+const code = /^\D*\d{16}|^\d+e\d/i;
+
 function plainNumberText(text: string, { decimalSign }: Spelling): string | undefined {
-  const isGrouped = decimalSign === "," && /^-?[1-9]\d{0,2}\.\d{3}$/.test(text);
-  const plain = text.replace(decimalSign, ".");
-  return !isGrouped && isNumberText(plain) && Number.isFinite(Number(plain)) ? plain : undefined;
+  // In French, 1.250 may be either number.
+  if (code.test(text) || (decimalSign === "," && /^-?[1-9]\d{0,2}\.\d{3}$/.test(text)))
+    return undefined;
+  const plain = text.replace(decimalSign, ".").replace(/^(-?)\./, "$10.");
+  return isNumberText(plain) && Number.isFinite(Number(plain)) ? plain : undefined;
 }

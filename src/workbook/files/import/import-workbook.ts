@@ -37,6 +37,7 @@ import {
 } from "../../../core/office/xml/xml-tree";
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { withoutSpareResults } from "../../gate/spare-results";
+import { withPlainResults } from "../../look/result-formats";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { CheckedCells } from "../../validate-workbook";
@@ -79,7 +80,9 @@ export function* importSteps(
   };
   yield;
   const sheets = yield* importSheets(opened, context, ahead);
-  const complete = importNames(book, { kind: "workbook", sheets, date1904 }, issues);
+  const complete = withPlainResults(
+    importNames(book, { kind: "workbook", sheets, date1904 }, issues),
+  );
   ahead?.model(complete);
   yield;
   const calculated = yield* checkResults(book, complete, issues);

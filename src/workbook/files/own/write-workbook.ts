@@ -67,7 +67,7 @@ export function* packageSteps(
   const after = reader.calculator; // what the charts needed is not calculated again
   const ruleFormats: RuleFormat[] = [];
   const writing: WorkbookWriting = {
-    sheets,
+    model,
     styles: new CellStyles(),
     calculator: createWorksheetEngine(model, sheets[0]!.name, { after }),
     roomForResults: mostResultText,

@@ -5,6 +5,7 @@ import { readFileSync } from "node:fs";
 import path from "node:path";
 import fc from "fast-check";
 import { expect, test } from "vitest";
+import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import { skipSyncing } from "../../../core/files/testing/file-faults";
 import { scratchFolder } from "../../../core/files/testing/scratch-folder";
 import { workbookStatePart } from "../../../core/office/state-part";
@@ -15,6 +16,7 @@ import { renameWorkbookName } from "../../edits/names/rename-name";
 import { withSheet } from "../../edits/with-sheet";
 import { setWorksheetPrintSetup } from "../../edits/worksheets/print-settings";
 import { renameWorksheet } from "../../edits/worksheets/rename-worksheet";
+import { withShownFormats } from "../../look/result-formats";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { worksheetPrintSetup } from "../../print/print-setup";
 import { foreignWorkbook } from "../../testing/foreign-workbook";
@@ -132,7 +134,9 @@ const usualFormat = {
 };
 
 /** The content of a workbook, however its model spells it. */
-function shown({ sheets, namedRanges = [] }: WorkbookModel) {
+function shown(model: WorkbookModel) {
+  const { sheets, namedRanges = [] } = model;
+  const engine = createWorksheetEngine(model, sheets[0]!.name);
   const shownCell = ({ value = "", formula, format }: WorksheetCell) =>
     JSON.stringify([
       formula ?? String(value),
@@ -142,7 +146,7 @@ function shown({ sheets, namedRanges = [] }: WorkbookModel) {
     names: namedRanges.map(({ sourceNameId: _, ...entry }) => entry),
     sheets: sheets.map((sheet) => ({
       name: sheet.name,
-      cells: Object.entries(sheet.cells)
+      cells: Object.entries(withShownFormats(model, sheet, engine).cells)
         .map(([address, cell]) => `${address} ${shownCell(cell)}`)
         .filter((text) => !text.endsWith(shownCell({})))
         .sort(),

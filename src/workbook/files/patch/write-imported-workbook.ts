@@ -26,6 +26,7 @@ import {
 } from "../../../core/office/xml/xml-tree";
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import type { WorksheetEngine } from "../../../formula/types";
+import { withShownFormats } from "../../look/result-formats";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { mostResultText } from "../formula-result";
 import { parts, type PackageStructure } from "../import/package-structure";
@@ -93,9 +94,12 @@ export function* patchingSteps(
       roomForResults: mostResultText,
     },
   };
-  for (const [position, after] of edited.sheets.entries()) {
+  const original = createWorksheetEngine(source, source.sheets[0]!.name);
+  for (const [position, sheet] of edited.sheets.entries()) {
     yield;
-    const before = source.sheets[position];
+    const sourceSheet = source.sheets[position];
+    const before = sourceSheet && withShownFormats(source, sourceSheet, original);
+    const after = withShownFormats(edited, sheet, saving.calculation.engine);
     const { part } = sheets[position]!;
     const patched =
       (before && partWithCells(files.get(part)!, before, after, saving)) ??

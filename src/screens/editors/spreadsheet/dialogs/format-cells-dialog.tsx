@@ -112,7 +112,8 @@ function problemOf(format: NumberFormatFields): string | undefined {
 export function openFormatCells(workbook: OpenWorkbook) {
   workbook.showDialog(() => {
     const { activeCell, values, model } = workbook;
-    const { format = {}, formula, type } = values.cell(activeCell) ?? {};
+    const { formula, type } = values.cell(activeCell) ?? {};
+    const format = values.cellFormat(activeCell) ?? {};
     return (
       <FormatCellsDialog
         cell={{ format, value: values.value(activeCell), type: formula ? undefined : type }}

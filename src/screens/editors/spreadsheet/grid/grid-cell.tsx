@@ -77,7 +77,7 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
                 ? shownNumber(text, {
                     font: fontOf(format),
                     room: roomFor(format, width),
-                    general: isGeneral(values.cell(address)?.format) ? number : undefined,
+                    general: isGeneral(values.cellFormat(address)) ? number : undefined,
                   })
                 : shownPart(text, format))}
           </div>

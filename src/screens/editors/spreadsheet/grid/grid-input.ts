@@ -73,8 +73,8 @@ function copySelection(workbook: OpenWorkbook, event: ClipboardEvent) {
   if (isFromEditor(event)) return;
   event.preventDefault();
   try {
-    const { model, sheet, selection, values, isEditable } = workbook;
-    const cells = copyCells(sheet, selection, values.value, model.date1904);
+    const { model, sheetIndex, selection, values, isEditable } = workbook;
+    const cells = copyCells(model, sheetIndex, selection, values.value);
     const text = shownText(workbook);
     // Of a workbook that can't be changed, cutting takes a copy.
     const cut = event.type === "cut" && isEditable ? cutSelectedCells(workbook) : undefined;

@@ -16,7 +16,9 @@ import {
   validationEvaluator,
   type ValidationEvaluator,
 } from "../../../../workbook/look/entry-check";
+import { shownFormat } from "../../../../workbook/look/result-formats";
 import type {
+  CellFormat,
   CellType,
   CellValue,
   WorkbookModel,
@@ -76,8 +78,13 @@ export class SheetValues {
     if (!cell) return "";
     const { date1904 = false } = this.model;
     const type = this.#storedType(cell);
-    return formatCellValue(this.value(address), cell.format, { date1904, ...(type && { type }) });
+    const format = this.cellFormat(address);
+    return formatCellValue(this.value(address), format, { date1904, ...(type && { type }) });
   };
+
+  /** The cell's own, with the number format by which a formula shows its result. */
+  readonly cellFormat = (address: string): CellFormat | undefined =>
+    shownFormat(this.model, this.sheet, address, this.value(address));
 
   /** Or a date or a time, if it is no text: its text says nothing when it is cut off. */
   readonly number = (address: string): number | undefined =>

@@ -5,7 +5,6 @@ import type {
   ComparisonOperator,
   NumericOperator,
 } from "../../../../../workbook/model/data-rules";
-import { type Typing, typedValue } from "../../../../../workbook/edits/cells/typed-value";
 import { valueCount } from "../../../../../workbook/rules/check-condition";
 import { comparisonOperators, numericOperators } from "../../../../../workbook/rules/comparison";
 import { ChoiceField, TextField, type Choices } from "../../../dialogs/form-fields";
@@ -37,17 +36,11 @@ export const firstCondition: ConditionDraft<NumericOperator> = {
   values: ["", ""],
 };
 
-/** Limits are read like what is typed into cells: a date becomes its number. */
-export function comparisonOf<Operator extends ComparisonOperator>(
-  { operator, values }: ConditionDraft<Operator>,
-  typing: Typing,
-): Comparison & { operator: Operator } {
-  const limits = values.slice(0, valueCount(operator));
-  if (/contains|starts/i.test(operator)) return { operator, values: limits };
-  return {
-    operator,
-    values: limits.map((limit) => String(typedValue(limit, typing)?.value ?? limit)),
-  };
+export function comparisonOf<Operator extends ComparisonOperator>({
+  operator,
+  values,
+}: ConditionDraft<Operator>): Comparison & { operator: Operator } {
+  return { operator, values: values.slice(0, valueCount(operator)) };
 }
 
 type ConditionEditorProps<Operator extends ComparisonOperator> = {

@@ -1,7 +1,7 @@
 // Lets the look of cells follow their values.
 
 import { useState } from "react";
-import type { Typing } from "../../../../../workbook/edits/cells/typed-value";
+import { dataRange } from "../../../../../formula/cell-address";
 import type {
   ConditionalFormatRule,
   IconSetName,
@@ -10,6 +10,7 @@ import type {
 import { defaultIconThresholds } from "../../../../../workbook/rules/icon-sets";
 import { FormDialog } from "../../../dialogs/form-dialog";
 import { CheckField, ChoiceField, type Choices } from "../../../dialogs/form-fields";
+import type { SheetValues } from "../../values/sheet-values";
 import { ColorField } from "./color-field";
 import {
   allOperators,
@@ -22,6 +23,7 @@ import type { DataFeatureDialogProps } from "./data-features-dialog";
 import { ExistingRules } from "./existing-rules";
 import { IconSetFields, type IconSetDraft } from "./icon-set-fields";
 import { firstRuleFormula, readableFormula, RuleFormulaField } from "./rule-formula-field";
+import { withReadLimits } from "./limits";
 import { RuleRangeField } from "./rule-range-field";
 import { ThresholdField, type ThresholdPlace } from "./threshold-field";
 
@@ -73,7 +75,7 @@ const firstFormat: Omit<FormatDraft, "formula"> = {
 };
 
 export function ConditionalFormatDialog(props: DataFeatureDialogProps) {
-  const { sheet, date1904, range, onApply, onClose } = props;
+  const { values, range, onApply, onClose } = props;
   const [ref, setRef] = useState(range);
   const [draft, setDraft] = useState<FormatDraft>(() => ({
     ...firstFormat,
@@ -87,12 +89,13 @@ export function ConditionalFormatDialog(props: DataFeatureDialogProps) {
       title="Conditional formatting"
       action="Add rule"
       onApply={() =>
-        onApply("conditionalFormats", (rules = []) => [...rules, ruleOf(ref, draft, { date1904 })])
+        onApply("conditionalFormats", (rules = []) => [...rules, ruleOf(ref, draft, values)])
       }
       onClose={onClose}
       below={
         <ExistingRules
-          rules={sheet.conditionalFormats}
+          rules={values.sheet.conditionalFormats}
+          values={values}
           onChange={(change) => onApply("conditionalFormats", change)}
         />
       }
@@ -188,14 +191,18 @@ function ColorFields({ draft, onChange }: ColorFieldsProps) {
   );
 }
 
-function ruleOf(ref: string, draft: FormatDraft, typing: Typing): ConditionalFormatRule {
+function ruleOf(ref: string, draft: FormatDraft, values: SheetValues): ConditionalFormatRule {
   const { type, fill, color, bold, midpointColor, maximumColor, icons } = draft;
   const thresholds = thresholdPlaces[type].map((place) =>
     withoutIdleValue(draft.thresholds[place]),
   );
   switch (type) {
     case "comparison":
-      return { ref, ...comparisonOf(draft.condition, typing), format: { fill, color, bold } };
+      return {
+        ref,
+        ...withReadLimits(comparisonOf(draft.condition), values, dataRange(ref)),
+        format: { fill, color, bold },
+      };
     case "formula":
       return {
         ref,

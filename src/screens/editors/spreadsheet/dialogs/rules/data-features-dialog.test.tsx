@@ -8,8 +8,9 @@ import type {
   ConditionalFormatRule,
   ValidationRule,
 } from "../../../../../workbook/model/data-rules";
-import type { WorksheetModel } from "../../../../../workbook/model/workbook-model";
+import { blankWorkbook, type WorksheetModel } from "../../../../../workbook/model/workbook-model";
 import { button, dialog, fill } from "../../../../testing/dialog-controls";
+import { SheetValues } from "../../values/sheet-values";
 import { DataFeaturesDialog, type DataFeatureMode } from "./data-features-dialog";
 
 const click = (name: string) => act(async () => button(name).click());
@@ -23,7 +24,7 @@ async function showRules(mode: DataFeatureMode, first: Partial<WorksheetModel> =
     root.render(
       <DataFeaturesDialog
         mode={mode}
-        sheet={latest}
+        values={new SheetValues({ ...blankWorkbook(), sheets: [latest] }, 0, { editable: true })}
         range="A1:B9"
         onApply={async (feature, change) => {
           const value = change(latest[feature]);
@@ -188,4 +189,23 @@ test("a filter keeps its other columns while the range stays", async () => {
   await click("Clear all filters");
   expect(sheet()).not.toHaveProperty("autoFilter");
   expect(onClose).toHaveBeenCalledTimes(3);
+});
+
+const dates = {
+  A1: { value: "Due" },
+  A2: { value: 46082, type: "number" as const, format: { numberFormat: "date" as const } },
+  A3: { value: "5/1/2026", type: "text" as const }, // of an older file
+};
+
+test.each([
+  ["greaterThan", "2026-03-01", "46082", "Greater than 3/1/26"],
+  ["equal", "3/1/2026", "46082", "Equals 3/1/26"],
+  ["equal", "5/1/2026", "5/1/2026", "Equals 5/1/2026"],
+  ["contains", "5/1", "5/1", "Contains text 5/1"],
+])("a limit %s %s is kept as %s and listed as %s", async (Condition, typed, kept, listed) => {
+  const { sheet } = await showRules("filter", { cells: dates });
+  await fill({ "Rule cell range": "A1:A9", Condition, "Comparison value": typed });
+  await click("Apply filter");
+  expect(sheet().autoFilter!.columns[0]!.values).toEqual([kept]);
+  expect(dialog()!.querySelector(".removable-list")!.textContent).toContain(listed);
 });

@@ -8,6 +8,7 @@ import {
 import type { WorksheetModel } from "../../../../../workbook/model/workbook-model";
 import type { OpenWorkbook } from "../../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../../use-workbook";
+import type { SheetValues } from "../../values/sheet-values";
 import { ConditionalFormatDialog } from "./conditional-format-dialog";
 import { FilterDialog } from "./filter-dialog";
 import { ValidationDialog } from "./validation-dialog";
@@ -25,10 +26,8 @@ type ChangeDataFeature = <Feature extends DataFeature>(
 ) => Promise<void>;
 
 export type DataFeatureDialogProps = {
-  /** The latest. */
-  sheet: WorksheetModel;
-  /** How days are counted. */
-  date1904?: boolean | undefined;
+  /** The latest worksheet and what its cells show. */
+  values: SheetValues;
   /** The selection. */
   range: string;
   onApply: ChangeDataFeature;
@@ -55,8 +54,7 @@ export function openDataFeatures(workbook: OpenWorkbook, mode: DataFeatureMode) 
 
 function DataFeatures({ mode, range }: { mode: DataFeatureMode; range: string }) {
   const workbook = useOpenWorkbook();
-  const sheet = useWorkbook(({ sheet }) => sheet);
-  const date1904 = useWorkbook(({ model }) => model.date1904);
+  const values = useWorkbook(({ values }) => values);
 
   const change: ChangeDataFeature = async (feature, change) => {
     const isFilter = feature === "autoFilter";
@@ -76,8 +74,7 @@ function DataFeatures({ mode, range }: { mode: DataFeatureMode; range: string })
   return (
     <DataFeaturesDialog
       mode={mode}
-      sheet={sheet}
-      date1904={date1904}
+      values={values}
       range={range}
       onApply={change}
       onClose={() => workbook.showDialog(null)}

@@ -1,20 +1,26 @@
 // The rules that a worksheet has, each described in one line.
 
+import { dataRange } from "../../../../../formula/cell-address";
 import type {
+  Comparison,
   ConditionalFormatRule,
   ValidationRule,
 } from "../../../../../workbook/model/data-rules";
 import { worksheetIconSets } from "../../../../../workbook/rules/icon-sets";
+import type { SheetValues } from "../../values/sheet-values";
 import { comparisonLabels } from "./condition-editor";
+import { limitTexts } from "./limits";
 import { RemovableList } from "./removable-list";
 
 type ExistingRulesProps<Rule> = {
   rules: Rule[] | undefined;
+  values: SheetValues;
   onChange: (change: (latest: Rule[] | undefined) => Rule[]) => Promise<void>;
 };
 
 export function ExistingRules<Rule extends ValidationRule | ConditionalFormatRule>({
   rules = [],
+  values,
   onChange,
 }: ExistingRulesProps<Rule>) {
   if (rules.length === 0) return null;
@@ -24,12 +30,21 @@ export function ExistingRules<Rule extends ValidationRule | ConditionalFormatRul
     <RemovableList
       caption="Existing rules"
       entries={rules.map((rule) => {
-        const values = "values" in rule ? rule.values.join(" – ") : "";
-        return `${rule.ref}: ${description(rule)} ${values}`;
+        const limits = "values" in rule ? limitsOf(rule, values) : "";
+        return `${rule.ref}: ${description(rule)} ${limits}`;
       })}
       onRemove={(index) => remove(rules[index]!)}
     />
   );
+}
+
+/** Those of a length are no values of the cells. */
+function limitsOf(
+  rule: Extract<ValidationRule | ConditionalFormatRule, Comparison>,
+  values: SheetValues,
+) {
+  const isLength = "type" in rule && rule.type === "textLength";
+  return isLength ? rule.values.join(" – ") : limitTexts(rule, values, dataRange(rule.ref));
 }
 
 function description(rule: ValidationRule | ConditionalFormatRule): string {

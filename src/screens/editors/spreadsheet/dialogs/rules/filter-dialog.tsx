@@ -1,9 +1,12 @@
 // Filters the rows of a range by one column after the other.
 
 import { useState } from "react";
-import { cellName, dataRange, getColName } from "../../../../../formula/cell-address";
-import { formatCellValue } from "../../../../../workbook/formats/format-cell-value";
-import { isNumberText } from "../../../../../workbook/model/number-text";
+import {
+  cellName,
+  type CellRectangle,
+  dataRange,
+  getColName,
+} from "../../../../../formula/cell-address";
 import type { AutoFilter, AutoFilterColumn } from "../../../../../workbook/model/data-rules";
 import type { WorksheetModel } from "../../../../../workbook/model/workbook-model";
 import { FormDialog } from "../../../dialogs/form-dialog";
@@ -17,12 +20,14 @@ import {
   type ConditionDraft,
 } from "./condition-editor";
 import type { DataFeatureDialogProps } from "./data-features-dialog";
+import { limitTexts, withReadLimits } from "./limits";
 import { RemovableList } from "./removable-list";
 import { RuleRangeField } from "./rule-range-field";
 
 const mostColumns = 256;
 
-export function FilterDialog({ sheet, date1904, range, onApply, onClose }: DataFeatureDialogProps) {
+export function FilterDialog({ values, range, onApply, onClose }: DataFeatureDialogProps) {
+  const { sheet } = values;
   const filter = sheet.autoFilter;
   const [ref, setRef] = useState(filter?.ref ?? range);
   const [chosen, setChosen] = useState<number>();
@@ -37,19 +42,16 @@ export function FilterDialog({ sheet, date1904, range, onApply, onClose }: DataF
       action="Apply filter"
       onApply={() =>
         onApply("autoFilter", (latest) =>
-          withColumn(latest, ref, { column, ...comparisonOf(condition, { date1904 }) }),
+          withColumn(latest, ref, {
+            column,
+            ...withReadLimits(comparisonOf(condition), values, rowsOf(ref, column)),
+          }),
         )
       }
       onClose={onClose}
       below={
         filter && (
-          <ActiveFilters
-            filter={filter}
-            sheet={sheet}
-            date1904={date1904}
-            onApply={onApply}
-            onClose={onClose}
-          />
+          <ActiveFilters filter={filter} values={values} onApply={onApply} onClose={onClose} />
         )
       }
     >
@@ -93,20 +95,18 @@ function withColumn(
   return { ref, columns: [...columns.filter(({ column }) => column !== added.column), added] };
 }
 
+/** The cells of a column that the filter looks at. */
+function rowsOf(ref: string, column: number): CellRectangle {
+  const { start, end } = dataRange(ref);
+  return { start: { row: start.row + 1, col: column }, end: { ...end, col: column } };
+}
+
 type ActiveFiltersProps = { filter: AutoFilter } & Pick<
   DataFeatureDialogProps,
-  "sheet" | "date1904" | "onApply" | "onClose"
+  "values" | "onApply" | "onClose"
 >;
 
-function ActiveFilters({ filter, sheet, date1904, onApply, onClose }: ActiveFiltersProps) {
-  const firstRow = dataRange(filter.ref).start.row + 1;
-  /** As the first cell of the column shows it. */
-  const shownLimit = (value: string, column: number) => {
-    const { format } = sheet.cells[cellName(firstRow, column)] ?? {};
-    return isNumberText(value)
-      ? formatCellValue(value, format, { date1904: date1904 === true, type: "number" })
-      : value;
-  };
+function ActiveFilters({ filter, values, onApply, onClose }: ActiveFiltersProps) {
   const remove = (removed: AutoFilterColumn) =>
     onApply("autoFilter", (latest) =>
       latest
@@ -118,10 +118,11 @@ function ActiveFilters({ filter, sheet, date1904, onApply, onClose }: ActiveFilt
     <div className="active-filters">
       <RemovableList
         caption="Active column filters"
-        entries={filter.columns.map(
-          ({ column, operator, values }) =>
-            `${getColName(column)}: ${comparisonLabels[operator]} ${values.map((value) => shownLimit(value, column)).join(" – ")}`,
-        )}
+        entries={filter.columns.map((condition) => {
+          const { column, operator } = condition;
+          const limits = limitTexts(condition, values, rowsOf(filter.ref, column));
+          return `${getColName(column)}: ${comparisonLabels[operator]} ${limits}`;
+        })}
         onRemove={(index) => remove(filter.columns[index]!)}
       />
       <button

@@ -1,11 +1,12 @@
 // Restricts what may be entered into cells.
 
 import { useState } from "react";
+import { dataRange } from "../../../../../formula/cell-address";
 import { longestFormula } from "../../../../../functions/formula-policy";
-import type { Typing } from "../../../../../workbook/edits/cells/typed-value";
 import type { NumericOperator, ValidationRule } from "../../../../../workbook/model/data-rules";
 import { FormDialog } from "../../../dialogs/form-dialog";
 import { CheckField, ChoiceField, TextField, type Choices } from "../../../dialogs/form-fields";
+import type { SheetValues } from "../../values/sheet-values";
 import {
   comparisonOf,
   ConditionEditor,
@@ -15,6 +16,7 @@ import {
 } from "./condition-editor";
 import type { DataFeatureDialogProps } from "./data-features-dialog";
 import { ExistingRules } from "./existing-rules";
+import { withReadLimits } from "./limits";
 import { firstRuleFormula, readableFormula, RuleFormulaField } from "./rule-formula-field";
 import { RuleRangeField } from "./rule-range-field";
 
@@ -45,13 +47,7 @@ const listModes: Choices<ValidationDraft["listMode"]> = [
 // 100 more than the choices may have together, for the lines between them.
 const longestChoices = 353;
 
-export function ValidationDialog({
-  sheet,
-  date1904,
-  range,
-  onApply,
-  onClose,
-}: DataFeatureDialogProps) {
+export function ValidationDialog({ values, range, onApply, onClose }: DataFeatureDialogProps) {
   const [ref, setRef] = useState(range);
   const [draft, setDraft] = useState<ValidationDraft>(() => ({
     type: "list",
@@ -70,13 +66,12 @@ export function ValidationDialog({
     <FormDialog
       title="Data validation"
       action="Add rule"
-      onApply={() =>
-        onApply("validations", (rules = []) => [...rules, ruleOf(ref, draft, { date1904 })])
-      }
+      onApply={() => onApply("validations", (rules = []) => [...rules, ruleOf(ref, draft, values)])}
       onClose={onClose}
       below={
         <ExistingRules
-          rules={sheet.validations}
+          rules={values.sheet.validations}
+          values={values}
           onChange={(change) => onApply("validations", change)}
         />
       }
@@ -151,7 +146,7 @@ export function ValidationDialog({
   );
 }
 
-function ruleOf(ref: string, draft: ValidationDraft, typing: Typing): ValidationRule {
+function ruleOf(ref: string, draft: ValidationDraft, values: SheetValues): ValidationRule {
   const { type, allowBlank, message } = draft;
   const base = { ref, allowBlank, message };
   switch (type) {
@@ -164,7 +159,11 @@ function ruleOf(ref: string, draft: ValidationDraft, typing: Typing): Validation
     case "whole":
     case "decimal":
     case "textLength":
-      return { ...base, type, ...comparisonOf(draft.condition, typing) };
+      return {
+        ...base,
+        type,
+        ...withReadLimits(comparisonOf(draft.condition), values, dataRange(ref)),
+      };
   }
 }
 

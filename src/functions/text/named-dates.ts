@@ -1,0 +1,93 @@
+// Dates with the name of their month, such as 5 March 2026: in English and in the user's language.
+
+import {
+  americanSpelling,
+  datePartsIn,
+  type Spelling,
+} from "../../workbook/formats/local-spelling";
+import { dateNumber } from "./date-number";
+import type { WrittenNumber } from "./written-values";
+
+export function namedDate(
+  text: string,
+  date1904: boolean,
+  { language }: Spelling = americanSpelling,
+): WrittenNumber | undefined {
+  for (const way of [...waysIn(language), ...waysIn("en-US"), ...waysIn("en-GB")]) {
+    const { year = "", name = "", day = "" } = way.pattern.exec(text)?.groups ?? {};
+    const months = name ? monthsNamed(name.toLowerCase(), way.names) : [];
+    if (months.length !== 1) continue;
+    const number = dateNumber({ year, month: String(months[0]! + 1), day }, date1904);
+    if (number === undefined) return undefined;
+    const isWhole = way.names[months[0]!]![0] === name.toLowerCase();
+    const code = way.code.replace("mmmm", isWhole ? "mmmm" : "mmm");
+    const isForeign = way.isEnglish && !language.startsWith("en");
+    return { number, code: isForeign ? `[$-409]${code}` : code };
+  }
+  return undefined;
+}
+
+/** "Sept" will do, "Ma" won't. */
+function monthsNamed(written: string, names: readonly (readonly string[])[]): number[] {
+  return [...names.keys()].filter(
+    (month) => written.length >= 3 && names[month]!.some((name) => name.startsWith(written)),
+  );
+}
+
+type Way = {
+  pattern: RegExp;
+  code: string; // with the whole name
+  names: readonly (readonly string[])[]; // of each month the whole and the short one
+  isEnglish: boolean;
+};
+
+const known = new Map<string, Way[]>();
+
+function waysIn(language: string): readonly Way[] {
+  const ways = known.get(language) ?? (["long", "short"] as const).flatMap(wayWith);
+  known.set(language, ways);
+  return ways;
+
+  function wayWith(month: "long" | "short"): Way[] {
+    const partsOf = (month: "long" | "short", at = 0) =>
+      datePartsIn(language, { day: "numeric", month, year: "numeric" }, at);
+    const nameOf = (parts: Intl.DateTimeFormatPart[]) =>
+      parts
+        .find(({ type }) => type === "month")!
+        .value.toLowerCase()
+        .replace(".", "");
+    const parts = partsOf(month);
+    if (/\d/.test(nameOf(parts))) return [];
+    return [
+      {
+        pattern: new RegExp(`^${parts.map(patternOf).join("")}$`, "iu"),
+        code: parts.map(codeOf).join(""),
+        names: Array.from({ length: 12 }, (_, at) => [
+          nameOf(partsOf("long", at)),
+          nameOf(partsOf("short", at)),
+        ]),
+        isEnglish: language.startsWith("en"),
+      },
+    ];
+  }
+}
+
+function patternOf({ type, value }: Intl.DateTimeFormatPart): string {
+  switch (type) {
+    case "year":
+      return String.raw`(?<year>\d{4})`;
+    case "month":
+      return String.raw`(?<name>\p{L}+)\.?`;
+    case "day":
+      return String.raw`(?<day>\d{1,2})(?:er)?`; // 1er mars 2026
+    default:
+      return value.replace(/\./g, "\\.?").replace(/\s/g, "\\s");
+  }
+}
+
+function codeOf({ type, value }: Intl.DateTimeFormatPart): string {
+  if (type === "year") return "yyyy";
+  if (type === "month") return "mmmm";
+  if (type === "day") return "d";
+  return /\p{L}/u.test(value) ? `"${value}"` : value;
+}

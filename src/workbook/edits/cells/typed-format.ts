@@ -1,0 +1,34 @@
+// The format of a cell into which a number was typed. Its own stays, unless that would show
+// something else than was typed: an amount as a date, euros as dollars, 12.5 as 13.
+
+import { isDateCode, isDayCode } from "../../formats/date-code";
+import { withEnoughDecimals } from "../../look/enough-decimals";
+import { formatFromCode, numberFormatCode } from "../../formats/number-format";
+import type { CellFormat } from "../../model/workbook-model";
+import type { TypedValue } from "./typed-value";
+
+const general = "General";
+
+export function typedFormat(
+  { value, code = general }: TypedValue,
+  format: CellFormat = {},
+): CellFormat {
+  const own = numberFormatCode(format);
+  const isFitting = own !== general && kindOf(own) === kindOf(code) && hasUnitOf(own, code);
+  const shown = isFitting ? withEnoughDecimals(own, Number(value)) : code;
+  if (shown === own) return format;
+  const { numberFormat: _category, formatCode: _code, ...look } = format;
+  return shown === general ? look : { ...look, ...formatFromCode(shown) };
+}
+
+function kindOf(code: string): string {
+  if (!isDateCode(code)) return "amount";
+  if (!isDayCode(code)) return "time";
+  return /h/i.test(code) ? "moment" : "day";
+}
+
+/** What is typed without a unit has that of its cell. */
+function hasUnitOf(own: string, code: string): boolean {
+  const [unit] = /%|(?<=")[^"]+(?=")/.exec(code) ?? [];
+  return !unit || isDateCode(code) || own.includes(unit);
+}

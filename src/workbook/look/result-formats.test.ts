@@ -1,0 +1,79 @@
+import { expect, test } from "vitest";
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
+import { enterCellText } from "../edits/cells/cell-input";
+import { formatRange } from "../edits/cells/format-range";
+import { formatCellValue } from "../formats/format-cell-value";
+import { blankWorkbook, type CellValue, type WorkbookModel } from "../model/workbook-model";
+import { shownFormat } from "./result-formats";
+
+const typed = (cells: Record<string, string>, model = blankWorkbook()): WorkbookModel =>
+  Object.entries(cells).reduce(
+    (model, [address, text]) => enterCellText(model, 0, address, text),
+    model,
+  );
+
+function shown(model: WorkbookModel, address: string): string {
+  const sheet = model.sheets[0]!;
+  const { formula, value = "" } = sheet.cells[address]!;
+  const result = formula
+    ? (createWorksheetEngine(model, sheet.name).evaluate(formula, address) as CellValue)
+    : value;
+  return formatCellValue(result, shownFormat(model, sheet, address, result));
+}
+
+const cells = {
+  ...{ A1: "12/1/2026", A2: "12/31/2026", B1: "8:00", B2: "16:30", B3: "20:00" },
+  ...{ C1: "$5", C2: "$2.50", C3: "1,250", D1: "15%", D2: "3", E1: "12/31/2026 18:00" },
+};
+
+test.each([
+  ["=A1+30", "12/31/2026"],
+  ["=A2-A1", "30"],
+  ["=A2-1", "12/30/2026"],
+  ["=A1+B2", "12/1/2026 16:30"],
+  ["=MAX(A1:A2)", "12/31/2026"],
+  ["=B2-B1", "8:30"],
+  ["=SUM(B1:B3)", "44:30"],
+  ["=(B2-B1)*24", "8.5"],
+  ["=(B2-B1)*24*C1", "$42.50"],
+  ["=C1*D2", "$15"],
+  ["=C1*D1", "$0.75"],
+  ["=C1+C2", "$7.50"], // $8 would be wrong
+  ["=C3*D1", "187.50"],
+  ["=SUM(D1,D1)", "30%"],
+  ["=COUNT(A1:A2)", "2"],
+  ["=VLOOKUP(A2,A1:C2,2,TRUE)", "16:30"],
+  ["=INDEX(A1:C2,1,3)", "$5"],
+  ["=IF(C1>3,A1,A2)", "12/1/2026"],
+  ["=B1-B2", "-0.354166667"], // no time is before zero
+  ["=DATE(2026,12,31)", "12/31/2026"],
+])("%s shows %s", (formula, text) => {
+  expect(shown(typed({ ...cells, F1: formula }), "F1")).toBe(text);
+});
+
+test("a formula goes on to show its result like its cells when those change", () => {
+  const early = typed({ B1: "=A1+30", C1: "=B1+1" });
+  const dated = typed({ A1: "12/1/2026" }, early);
+  expect(shown(dated, "C1")).toBe("1/1/2027");
+  expect(shown(typed({ A1: "5" }, dated), "C1")).toBe("36");
+});
+
+test("the format that was chosen for a formula stays, also General", () => {
+  const model = typed({ ...cells, F1: "=A1+30" });
+  const chosen = formatRange(model, 0, "F1", { numberFormat: "general" });
+  expect(shown(chosen, "F1")).toBe("46387");
+  expect(shown(formatRange(model, 0, "F1", { numberFormat: "number" }), "F1")).toBe("46387.00");
+});
+
+test("thousands of formulas in a row have the format of the first, and a circle has none", () => {
+  const model = typed({ A1: "12/1/2026", C1: "=C2", C2: "=C1" });
+  const rows = Array.from({ length: 20_000 }, (_, row) => [
+    `A${row + 2}`,
+    { formula: `=A${row + 1}+1` },
+  ]);
+  const sheet = model.sheets[0]!;
+  const long = { ...sheet, cells: { ...sheet.cells, ...Object.fromEntries(rows) } };
+  const last = { ...model, sheets: [long] };
+  expect(shownFormat(last, long, "A20001", 5)).toEqual(shownFormat(last, long, "A1", 5));
+  expect(shownFormat(last, long, "C1", 5)).toBeUndefined();
+});

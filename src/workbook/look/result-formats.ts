@@ -1,0 +1,193 @@
+// How formulas without a number format of their own show their results: like the cells that they
+// read. 30 days after a date are a date, and a total of working hours are hours. Nothing of it is
+// stored in the workbook, so it is right whatever becomes of those cells.
+
+import { createWorksheetEngine } from "../../calculation/worksheet-engine";
+import { entryNames } from "../../core/model/entry-names";
+import { cellName, type CellRectangle, rectangleBetween } from "../../formula/cell-address";
+import { addresses } from "../../formula/cell-area";
+import { calculatedTree } from "../../formula/formula-tree";
+import type { Argument, WorksheetEngine } from "../../formula/types";
+import { withEnoughDecimals } from "./enough-decimals";
+import { isDateCode } from "../formats/date-code";
+import { formatFromCode, numberFormatCode } from "../formats/number-format";
+import type { CellFormat, WorkbookModel, WorksheetModel } from "../model/workbook-model";
+import { findWorksheet } from "../names/find-name";
+import { type Line, resultCode } from "./result-code";
+
+const general = "General";
+const mostCells = 100; // of a range that are looked at: a list has one format
+
+const begun = Symbol("begun");
+type Codes = Map<string, string | typeof begun>; // of formulas, by address
+
+type Place = { sheet: WorksheetModel; address: string };
+
+/** For one model, which must not change meanwhile. */
+export class ResultFormats {
+  readonly #model: WorkbookModel;
+  #engine: WorksheetEngine | undefined;
+  readonly #codes = new Map<WorksheetModel, Codes>();
+
+  constructor(model: WorkbookModel) {
+    this.#model = model;
+  }
+
+  /** The look of a cell, with the number format by which it shows this value. */
+  formatOf(sheet: WorksheetModel, address: string, value: unknown): CellFormat | undefined {
+    const { formula, format } = sheet.cells[address] ?? {};
+    if (!formula || format?.numberFormat || typeof value !== "number") return format;
+    const code = withEnoughDecimals(this.#codeOf({ sheet, address }), value);
+    const isOutside = value < 0 && isDateCode(code); // there is no time before zero
+    return code === general || isOutside ? format : { ...format, ...formatFromCode(code) };
+  }
+
+  /** Whether numbers of this formula show with another format than General. */
+  takesFormat(sheet: WorksheetModel, address: string): boolean {
+    const { formula, format } = sheet.cells[address]!;
+    return !!formula && !format?.numberFormat && this.#codeOf({ sheet, address }) !== general;
+  }
+
+  /** A formula may read thousands of others in a row, so they are worked through as a list. */
+  #codeOf(place: Place): string {
+    const waiting = [place];
+    for (let next = waiting.at(-1); next; next = waiting.at(-1)) {
+      const codes = this.#codesOf(next.sheet);
+      const known = codes.get(next.address);
+      if (typeof known !== "string") {
+        const unknown: Place[] = [];
+        const code = this.#codeFrom(next, unknown);
+        // The second time, only a formula that reads itself is still unknown.
+        const isDone = unknown.length === 0 || known === begun;
+        codes.set(next.address, isDone ? code : begun);
+        if (!isDone) {
+          waiting.push(...unknown);
+          continue;
+        }
+      }
+      waiting.pop();
+    }
+    return this.#codesOf(place.sheet).get(place.address) as string;
+  }
+
+  #codesOf(sheet: WorksheetModel): Codes {
+    let codes = this.#codes.get(sheet);
+    if (!codes) this.#codes.set(sheet, (codes = new Map()));
+    return codes;
+  }
+
+  /** Lists formulas whose codes must be known before. */
+  #codeFrom(place: Place, unknown: Place[]): string {
+    const codeAt = (sheet: WorksheetModel, address: string) => {
+      const { formula, format } = sheet.cells[address] ?? {};
+      if (format?.numberFormat) return format.numberFormat === "text" ? general : codeOf(format);
+      if (!formula) return general;
+      const known = this.#codesOf(sheet).get(address);
+      if (typeof known === "string") return known;
+      unknown.push({ sheet, address });
+      return general;
+    };
+    try {
+      const tree = calculatedTree(place.sheet.cells[place.address]!.formula!);
+      return resultCode(tree, (reference, line) => {
+        if (reference.kind === "cell" && reference.sheet === undefined)
+          return codeAt(place.sheet, cellName(reference.point.row, reference.point.col));
+        const { sheet, area } = this.#cellsOf(place, reference);
+        return firstCode(line ? lineOf(area, line) : area, (address) => codeAt(sheet, address));
+      });
+    } catch {
+      return general; // the formula's own error tells why
+    }
+  }
+
+  #cellsOf({ sheet, address }: Place, reference: Argument) {
+    // Nearly all are such, and there may be thousands.
+    if (reference.kind === "range" && reference.sheet === undefined)
+      return { sheet, area: rectangleBetween(reference.first, reference.last) };
+    this.#engine ??= createWorksheetEngine(this.#model, sheet.name);
+    const engine = this.#engine.forSheet(sheet.name);
+    const { sheet: name, ...area } = engine.referenceLocation(reference, address);
+    return { sheet: findWorksheet(this.#model, name)!, area };
+  }
+}
+
+const codes = new WeakMap<CellFormat, string>(); // cells that look alike share their format
+
+function codeOf(format: CellFormat): string {
+  const known = codes.get(format) ?? numberFormatCode(format);
+  codes.set(format, known);
+  return known;
+}
+
+function lineOf({ start, end }: CellRectangle, line: Line): CellRectangle {
+  if ("row" in line) {
+    const row = start.row + line.row;
+    return { start: { ...start, row }, end: { ...end, row } };
+  }
+  const col = start.col + line.column;
+  return { start: { ...start, col }, end: { ...end, col } };
+}
+
+function firstCode(area: CellRectangle, codeAt: (address: string) => string): string {
+  let looked = 0;
+  for (const address of addresses(area)) {
+    const code = codeAt(address);
+    if (code !== general) return code;
+    if (++looked === mostCells) break;
+  }
+  return general;
+}
+
+const latest = new WeakMap<WorkbookModel, ResultFormats>();
+
+/** The same for models that never change in place. */
+export function shownFormat(
+  model: WorkbookModel,
+  sheet: WorksheetModel,
+  address: string,
+  value: unknown,
+): CellFormat | undefined {
+  const known = latest.get(model) ?? new ResultFormats(model);
+  latest.set(model, known);
+  return known.formatOf(sheet, address, value);
+}
+
+/** A worksheet for programs that know no such formats: there, each formula has one of its own. */
+export function withShownFormats(
+  model: WorkbookModel,
+  sheet: WorksheetModel,
+  engine: WorksheetEngine,
+): WorksheetModel {
+  const calculator = engine.forSheet(sheet.name);
+  const changed: WorksheetModel["cells"] = {};
+  for (const address of entryNames(sheet.cells)) {
+    const cell = sheet.cells[address]!;
+    if (!cell.formula || cell.format?.numberFormat) continue;
+    const format = shownFormat(model, sheet, address, calculator.evaluate(cell.formula, address));
+    if (format !== cell.format) changed[address] = { ...cell, ...(format && { format }) };
+  }
+  const isSame = Object.keys(changed).length === 0;
+  return isSame ? sheet : { ...sheet, cells: { ...sheet.cells, ...changed } };
+}
+
+/**
+ * A workbook of another program. There, a formula without a format shows a plain number: it goes on
+ * to do so until somebody types another one.
+ */
+export function withPlainResults(model: WorkbookModel): WorkbookModel {
+  const formats = new ResultFormats(model);
+  const plain = new Map<CellFormat | undefined, CellFormat>(); // cells that look alike share one
+  const sheets = model.sheets.map((sheet) => {
+    const found = entryNames(sheet.cells).filter((address) => formats.takesFormat(sheet, address));
+    if (found.length === 0) return sheet;
+    const cells = { ...sheet.cells };
+    for (const address of found) {
+      const { format: before } = cells[address]!;
+      const format = plain.get(before) ?? { ...before, numberFormat: "general" };
+      plain.set(before, format);
+      cells[address] = { ...cells[address], format };
+    }
+    return { ...sheet, cells };
+  });
+  return sheets.every((sheet, at) => sheet === model.sheets[at]) ? model : { ...model, sheets };
+}
