@@ -1,6 +1,7 @@
 // How comments are shown: in threads, with a date and the author's initials.
 
 import type { DocumentComment } from "../model/review-state";
+import { knownDate } from "./dates";
 
 type CommentThread = { comment: DocumentComment; replies: DocumentComment[] };
 
@@ -14,8 +15,9 @@ export function commentThreads(comments: readonly DocumentComment[]): CommentThr
   return [...threads.values()];
 }
 
-export function commentDate({ date, dateUtc }: DocumentComment): string {
-  return dateUtc || date;
+/** Nothing where nobody knows it. */
+export function commentDate({ date, dateUtc }: DocumentComment): string | undefined {
+  return knownDate(dateUtc || date);
 }
 
 const mostInitials = 9;

@@ -1,5 +1,5 @@
-// Dates of comments and changes. They stay texts and never pass through a date
-// object, so a file gets back exactly the date that it had.
+// Dates of comments and changes. They stay texts, so that a file gets back exactly the date that
+// it had.
 
 /** As in 2024-05-31T09:00:00Z, with or without three digits of milliseconds. */
 const dateForm =
@@ -10,10 +10,24 @@ export function validDate(value: unknown): value is string {
   return typeof value === "string" && dateForm.test(value);
 }
 
+/** What stands for a date that nobody knows. */
+const unknown = "1970-01-01T00:00:00Z";
+
 /**
- * The date that a file gives. Some programs write none, a day that never was, or a time without
- * its zone.
+ * The date that a file gives. Some programs write none, a day that never was, a time without its
+ * zone or in another one, or smaller parts of a second.
  */
 export function readDate(given: string): string {
-  return [given, `${given}Z`].find(validDate) ?? "1970-01-01T00:00:00Z";
+  const [, time = "", fraction = "", zone = "Z"] = fileForm.exec(given) ?? [];
+  const date = fraction ? `${time}.${fraction.padEnd(3, "0").slice(0, 3)}` : time;
+  if (zone === "Z") return validDate(`${date}Z`) ? `${date}Z` : unknown;
+  const moment = new Date(date + zone);
+  return Number.isNaN(moment.getTime()) ? unknown : moment.toISOString();
+}
+
+const fileForm = /^(\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d)(?:\.(\d+))?(Z|[+-]\d\d:\d\d)?$/;
+
+/** Unknown stays unknown, on the screen and in files. */
+export function knownDate(date: string): string | undefined {
+  return date === unknown ? undefined : date;
 }

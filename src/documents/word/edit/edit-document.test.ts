@@ -254,6 +254,26 @@ test.each<[string, Partial<RichDocument>, string, RegExp]>([
   ]);
 });
 
+test("changes in an edited paragraph keep their dates, or have none as before", async () => {
+  const dates = [
+    "",
+    ` w:date="2024-05-31T09:00:00+02:00"`,
+    ` w:date="2024-05-31T09:00:00.1234567Z"`,
+  ];
+  const changes = dates.map(
+    (date, at) => `<w:ins w:id="${at}" w:author="Ada"${date}>${r("a")}</w:ins>`,
+  );
+  const archive = writeOfficeArchive(wordPackage(p(r("Agreed ") + changes.join(""))));
+  const { model } = readRichDocument(archive);
+  const [{ content }] = model.doc.content as [ReturnType<typeof paragraph>];
+  const doc = { ...model.doc, content: [paragraph("New", ...content!)] };
+  const files = validateOfficeArchive(await saveOverImport({ ...model, doc }, archive));
+  const written = Buffer.from(files.get("word/document.xml")!).toString();
+  expect(
+    Array.from(written.matchAll(/<w:ins [^>]*?(?:w:date="(.*?)")?>/g), ([, date]) => date),
+  ).toEqual([undefined, "2024-05-31T07:00:00.000Z", "2024-05-31T09:00:00.123Z"]);
+});
+
 test("a new comment leaves the text as it was written, and another edit keeps it", async () => {
   const on = (block: BlockNode, id: number) =>
     ({

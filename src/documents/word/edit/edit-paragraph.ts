@@ -21,6 +21,7 @@ import { ensureChild } from "../../../core/office/xml/ensure-child";
 import { wordOrder } from "../../../core/office/xml/word-order";
 import type { InlineNode, LinkMark, Mark, TextNode } from "../../model/rich-document";
 import { sameNode } from "../../model/canonical";
+import { knownDate } from "../../review/dates";
 import { isTrackedChange } from "../../review/tracked-changes";
 import { childValue, shownText } from "../import/word-values";
 import { spreadText } from "../patch/spread-text";
@@ -265,8 +266,8 @@ function changed(run: XmlElement, change: Mark | undefined): XmlElement {
   if (!change || !isTrackedChange(change)) return run;
   const { id, author, date } = change.attrs;
   const element = createElement(NS.word, change.type === "insertion" ? "w:ins" : "w:del");
-  for (const [name, value] of Object.entries({ id: id - 1, author, date }))
-    setAttribute(element, NS.word, `w:${name}`, value);
+  for (const [name, value] of Object.entries({ id: id - 1, author, date: knownDate(date) }))
+    if (value !== undefined) setAttribute(element, NS.word, `w:${name}`, value);
   append(element, run);
   return element;
 }

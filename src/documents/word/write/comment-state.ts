@@ -4,6 +4,7 @@
 import { xmlDeclaration } from "../../../core/office/new-package";
 import { documentPart } from "../../../core/office/office-kinds";
 import type { DocumentComment } from "../../model/review-state";
+import { commentDate } from "../../review/comments";
 import { w15, w16cex, w16cid } from "../namespaces";
 import { hex8 } from "./hex8";
 import { word, type Attributes } from "./markup";
@@ -54,10 +55,10 @@ function writeModernCommentState(target: WordPackage, comments: readonly Documen
     id: "rIdTamwickcommentsExtensible",
     type: "http://schemas.microsoft.com/office/2018/08/relationships/commentsExtensible",
     root: ["w16cex:commentsExtensible", { "xmlns:w16cex": w16cex }],
-    entries: comments.map(({ date, dateUtc }, index) =>
+    entries: comments.map((comment, index) =>
       word("w16cex:commentExtensible", {
         "w16cex:durableId": durableIds[index],
-        "w16cex:dateUtc": dateUtc ?? date,
+        "w16cex:dateUtc": commentDate(comment),
       }),
     ),
   });

@@ -3,6 +3,7 @@
 import { documentPart } from "../../../core/office/office-kinds";
 import type { CommentBlock, FullReview } from "../../model/review-state";
 import { commentBody } from "../../review/comment-body";
+import { knownDate } from "../../review/dates";
 import { paragraphId, writeWordCommentState } from "./comment-state";
 import { writeInline } from "./inline";
 import { word, wordPart } from "./markup";
@@ -22,7 +23,7 @@ export function writeComments(review: FullReview, writing: Writing): void {
       const isLast = index === paragraphs.length - 1;
       return paragraph(format, content, isLast ? { "w14:paraId": paragraphId(comment.id) } : {});
     });
-    return word("comment", { id, author, date, initials }, markup.join(""));
+    return word("comment", { id, author, date: knownDate(date), initials }, markup.join(""));
   });
   writing.package.addWordPart("comments.xml", "comments", wordPart("comments", list.join("")));
   writing.package.relate(documentPart, { type: "comments", target: "comments.xml" });

@@ -5,6 +5,7 @@ import { citationLabel } from "../../model/references";
 import type { CommentInline } from "../../model/review-state";
 import type { InlineNode, LinkMark, Mark, TextNode } from "../../model/rich-document";
 import { hasTextControl } from "../../model/text-controls";
+import { knownDate } from "../../review/dates";
 import { isTrackedChange } from "../../review/tracked-changes";
 import { plainRun, runText, word } from "./markup";
 import { runFormat } from "./run-properties";
@@ -66,7 +67,11 @@ function writeRun(node: Pick<TextNode, "text" | "marks">, writing: Writing): str
   if (!change) return run;
   writing.counts.changes += 1;
   const { author, date } = change.attrs;
-  return word(deleted ? "del" : "ins", { id: writing.counts.changes, author, date }, run);
+  return word(
+    deleted ? "del" : "ins",
+    { id: writing.counts.changes, author, date: knownDate(date) },
+    run,
+  );
 }
 
 function linked(run: string, marks: readonly Mark[] | undefined, writing: Writing): string {

@@ -99,6 +99,7 @@ const Comment = memo(function Comment({
   actions,
 }: EntryProps & { comment: DocumentComment }) {
   const { id, author, resolved } = comment;
+  const date = commentDate(comment);
   const isReply = comment.parentId !== undefined;
   const kind = isReply ? "reply" : "comment";
   return (
@@ -111,7 +112,7 @@ const Comment = memo(function Comment({
             {author}
           </button>
         )}
-        <CommentTime date={commentDate(comment)} />
+        {date && <CommentTime date={date} />}
       </div>
       <CommentRichText comment={comment} onOpenLink={actions.onOpenLink} />
       <div className="review-actions">
