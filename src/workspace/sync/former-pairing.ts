@@ -27,6 +27,7 @@ export function rememberFormerPairing(
     const former = savedMemory({ ...places, statePath });
     if (former?.folderHead?.namespace !== remoteFolder) continue;
     for (const [file, base] of former.files) memory.former.set(file, base);
+    for (const [folder, receipt] of former.folders) memory.folders.set(folder, receipt);
     return;
   }
 }

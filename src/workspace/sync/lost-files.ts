@@ -5,6 +5,7 @@
 
 import { isCutOff, mostRemoved } from "../../core/model/cut-off";
 import { isLibraryFolder } from "../../core/model/workspace-path";
+import { staysOnServer } from "./download";
 import type { SyncMemory } from "./sync-memory";
 import type { FileBase } from "./sync-state";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
@@ -30,6 +31,7 @@ export function holdLostFiles(
     return isLibraryFolder(top) && memory.folders.has(top) && folders?.has(top) === false;
   };
   const found = others.filter(([path]) => areNewest || isInMissingLibrary(path));
+  if (mayStandElsewhere(client, sides, found)) return waiting.add(found.map(([path]) => path));
   for (const [path, base] of found) memory.files.set(path, { ...base, isLost: true });
 
   const lost = gone.map(([path]) => path).filter((path) => memory.files.get(path)!.isLost);
@@ -61,6 +63,29 @@ function compareWithList(
     local.has(path) &&
     modeFor(path) === "two-way";
   return { gone: known.filter(isGone), kept };
+}
+
+/**
+ * Somebody may have copied files elsewhere and deleted them then. Whether the new ones on the server
+ * have the same contents is known once they are here.
+ */
+function mayStandElsewhere(
+  { memory, modeFor, setAside }: WorkspaceSync,
+  { local, remote }: BothSides,
+  files: readonly KnownFile[],
+): boolean {
+  if (files.length === 0) return false;
+  const sizes = new Set<number | undefined>(files.map(([path]) => local.get(path)!.size));
+  const ids = new Set([...memory.files.values()].map(({ id }) => id));
+  for (const [path, row] of remote) {
+    const isComing =
+      !ids.has(row.id) &&
+      modeFor(path) === "two-way" &&
+      !staysOnServer(path) &&
+      !setAside.reason(path, { local: local.get(path), remote: row });
+    if (isComing && sizes.has(row.size)) return true;
+  }
+  return false;
 }
 
 function timeOf([, { time = 0 }]: KnownFile): number {

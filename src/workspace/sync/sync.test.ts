@@ -669,6 +669,21 @@ test("files that are new since a server’s backup wait for their user, and go t
   expect(server.files.text(`${folder}/Trip/6.txt`)).toBe("today");
 });
 
+test("files that are copied elsewhere and then deleted there raise no question", async () => {
+  const { server, computer: one } = await serverAndComputer();
+  const other = new Computer(server, scratchFolder());
+  onTestFinished(() => other.client.close());
+  one.write("old.txt", "yesterday");
+  for (const computer of [one, other]) await computer.sync();
+  for (let at = 1; at <= 8; at += 1) one.write(`New/${at}.txt`, `${at}`);
+  for (const computer of [one, other]) await computer.sync();
+  one.copyOutside("New", "Sorted");
+  await one.sync();
+  for (let at = 1; at <= 8; at += 1) one.remove(`New/${at}.txt`);
+  for (const computer of [one, other, other]) expect((await computer.sync()).issues).toEqual([]);
+  expect(other.contents()).toEqual(one.contents());
+});
+
 test("who has emptied his folder on another device says so once", async () => {
   const { server, computer } = await serverAndComputer();
   const files = ["1.txt", "2.txt", "3.txt", "4.txt", "5.txt", "6.txt"];
@@ -776,7 +791,6 @@ test("a folder that was renamed while not paired stays one, whoever edits its fi
   computer.pairAgain(server);
   for (let cycle = 0; cycle < 2; cycle += 1) await computer.sync();
   expect(computer.contents()).toEqual({
-    Plan: null,
     Plans: null,
     "Plans/a.txt": "edited here",
     "Plans/b.txt": "edited there",

@@ -445,7 +445,7 @@ function settle(
   { source, destination, isServerMove = false }: SettledMove,
 ): void {
   const { client, sides, there } = cycle;
-  const { files, folders } = client.memory;
+  const { files, folders, former } = client.memory;
   const bases: [string, FileBase][] = [];
   const left = isServerMove ? filesLeftThere(cycle, source, destination) : new Set<string>();
   for (const [file, known] of [...files]) {
@@ -464,7 +464,7 @@ function settle(
   }
   for (const [target, base] of bases) files.set(target, base);
 
-  moveAlong(source, destination, folders);
+  moveAlong(source, destination, folders, former);
   const receipt = folders.get(destination);
   const parentId = there.get(destination)?.parentId;
   if (receipt && parentId) folders.set(destination, { ...receipt, parentId });

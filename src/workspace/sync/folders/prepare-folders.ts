@@ -56,13 +56,14 @@ export async function prepareWorkspaceFolders(
   sides: BothSides,
   here: LocalFolders,
 ): Promise<FolderContext | undefined> {
-  const { memory, selections, config } = client;
+  const { memory, selections } = client;
   await checkSavedState(client);
   const head = memory.folderHead;
   if (!canFinishPending(client)) throw savedMoveNeedsAttention(pendingFolderMove(client));
   const isEnabled = selections.some(({ mode }) => mode !== "off");
 
   if (!client.serverKnowsFolders) {
+    if (!head) memory.folders.clear();
     if (head && !head.identityOnly)
       throw new Error(
         "The server no longer supplies folder identity receipts. Sync is paused; local folders are preserved. Update your server, or pair this computer again to sync without folders.",
@@ -89,28 +90,20 @@ export async function prepareWorkspaceFolders(
   for (const folder of [...memory.folders.keys()])
     if (folderRole(client, folder) !== "sync" && !client.waiting.has(folder))
       memory.folders.delete(folder);
+  if (!head) keepFormerFolders(memory, here, there);
   if (!head?.identityOnly) await followReturnedServer(client, sides, there);
   holdLostFiles(client, sides, there);
   passByStrayFolders(client, { rows, here, there });
   passByStrays(client, sides);
   passBySharedNames(client, sides, here, there);
-  const generation = await prepareWorkspaceGeneration(client, { sides, here });
+  await prepareWorkspaceGeneration(client, { sides, here });
   const missing = head?.identityOnly && missingFiles(client, sides).next().value;
   if (missing)
     throw generationAttention(
       `Your server has learnt to sync folders while “${missing}” is missing on this computer. Put it back, or pair this computer again to get it from the server.`,
     );
   if (head?.identityOnly) memory.folders.clear();
-  if (head && root)
-    memory.folderHead = {
-      ...head,
-      version: 2,
-      identityOnly: false,
-      rootId: root.id,
-      selectionKey: JSON.stringify(config.selections),
-      generation: { root: generation },
-    };
-  else memory.folderHead = undefined;
+  noteRoot(client, root);
   memory.save();
   const cycle: FolderContext = {
     client,
@@ -128,6 +121,34 @@ export async function prepareWorkspaceFolders(
     await prepareWorkspaceFolderMoves(cycle);
   }
   return cycle;
+}
+
+/** From here on, the saved folders are those of this one on the server, and of the workspace as it is. */
+export function noteRoot(
+  { memory, config, activeWorkspaceGeneration }: WorkspaceSync,
+  root: FolderRow | undefined,
+): void {
+  memory.folderHead = root && {
+    ...memory.folderHead,
+    version: 2,
+    identityOnly: false,
+    namespace: config.remoteFolder,
+    rootId: root.id,
+    selectionKey: JSON.stringify(config.selections),
+    generation: { root: activeWorkspaceGeneration! },
+  };
+}
+
+/** Of an earlier pairing, only folders count that both sides still have, wherever they are by now. */
+function keepFormerFolders(
+  { folders }: SyncMemory,
+  here: LocalFolders,
+  there: ReadonlyMap<string, FolderRow>,
+) {
+  const places = placesByProof(here);
+  const ids = new Set([...there.values()].map(({ id }) => id));
+  for (const [folder, receipt] of folders)
+    if (!places.has(proofKey(receipt)) || !ids.has(receipt.id)) folders.delete(folder);
 }
 
 /** Whether both sides still have the folders that they had, each at its place. */

@@ -31,11 +31,11 @@ import {
   localFolderList,
 } from "./local-folders";
 import { hasAnyWithin, makeFolderHere, parentThere } from "./move-folders";
-import { replaceReceipts } from "./prepare-folders";
+import { noteRoot, replaceReceipts } from "./prepare-folders";
 
 export async function synchronizeWorkspaceFolders(cycle: FolderContext): Promise<void> {
   const { client } = cycle;
-  const { memory, config } = client;
+  const { memory } = client;
   const rows = await readSyncFolders(client);
   client.assertLocalCommit();
   cycle.root = selectedRoot(client, rows) ?? (await createRemote(client, "", null));
@@ -48,14 +48,7 @@ export async function synchronizeWorkspaceFolders(cycle: FolderContext): Promise
   await makeFoldersHere(cycle);
 
   client.assertLocalCommit();
-  memory.folderHead = {
-    version: 2,
-    identityOnly: false,
-    namespace: config.remoteFolder,
-    rootId: cycle.root.id,
-    selectionKey: JSON.stringify(config.selections),
-    generation: { root: client.activeWorkspaceGeneration! },
-  };
+  noteRoot(client, cycle.root);
   replaceReceipts(memory, currentReceipts(cycle));
 }
 
