@@ -212,6 +212,8 @@ export type CalculatedModel = {
   readonly namedRanges?: readonly WorkbookName[];
 };
 
+export type ReferencedCell = { sheet: string; address: string };
+
 export type CalculatorOptions = {
   budget?: CalculationBudget;
   /**
@@ -220,4 +222,9 @@ export type CalculatorOptions = {
    * formula reads is different. A finished cell costs what it would cost anew.
    */
   after?: WorksheetEngine;
+  /**
+   * What texts are read as, those in cells and those in formulas. The results of `after` stay: to try
+   * out what one formula would make of other values.
+   */
+  readText?: (text: string, cell?: ReferencedCell) => ScalarValue;
 };

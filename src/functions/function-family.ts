@@ -13,10 +13,8 @@ export type FunctionTraits = {
   isVolatile?: true;
   /** Formulas of workbooks may not call it. */
   isForMacrosAlone?: true;
-  /** Where it takes numbers alone and passes over texts, also over those that look like amounts. */
-  numbersIn?: (args: readonly Argument[]) => readonly Argument[];
-  /** Cells, each before the condition that they must meet. */
-  conditionsIn?: (args: readonly Argument[]) => readonly Argument[];
+  /** It takes texts as they are written, also those that look like amounts. */
+  readsTexts?: true;
 };
 
 /**
@@ -66,6 +64,3 @@ export function singleFunction(
     compute(engine, args);
   return functionFamily(new Map([[name, { takes }]]), call, traits);
 }
-
-/** For `numbersIn`. */
-export const allArguments = (args: readonly Argument[]): readonly Argument[] => args;

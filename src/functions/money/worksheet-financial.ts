@@ -6,7 +6,7 @@ import type { Argument, FunctionEngine, OperandResult } from "../../formula/type
 import { failWith } from "../../formula/values/worksheet-errors";
 import { decimalNumber, finiteResult } from "../../formula/values/worksheet-values";
 import { formulaOperandResults, listedItems } from "../arguments/operands";
-import { allArguments, functionFamily, type FunctionTraits } from "../function-family";
+import { functionFamily, type FunctionTraits } from "../function-family";
 import { future, interest, payment, periodCount, present, principal } from "./annuities";
 import type { Charge } from "./vba-rates";
 import { annuityRate, internalRate } from "./worksheet-rates";
@@ -23,8 +23,8 @@ const financialFunctions = new Map<string, FinancialFunction>([
   ["IPMT", { takes: [4, 6], compute: ofNumbers(interest) }],
   ["PPMT", { takes: [4, 6], compute: ofNumbers(principal) }],
   ["RATE", { takes: [3, 6], compute: rate }],
-  ["NPV", { takes: [2, 255], compute: netPresentValue, numbersIn: allArguments }],
-  ["IRR", { takes: [1, 2], compute: returnRate, numbersIn: allArguments }],
+  ["NPV", { takes: [2, 255], compute: netPresentValue }],
+  ["IRR", { takes: [1, 2], compute: returnRate }],
   ["MIRR", { takes: 3, compute: modifiedReturnRate }],
   ["SLN", { takes: 3, compute: ofNumbers(straightLine) }],
   ["SYD", { takes: 4, compute: ofNumbers(digitSum) }],

@@ -4,29 +4,27 @@
 import { failWith } from "../../formula/values/worksheet-errors";
 import { finiteResult } from "../../formula/values/worksheet-values";
 import { type ReadList, type Summary, unorderedCells } from "../arguments/operands";
-import { allArguments, type ArgumentCount, functionFamily } from "../function-family";
+import { type ArgumentCount, functionFamily } from "../function-family";
 import { stepsToAdd, Totals, totalsOf } from "./totals";
 
 type Aggregate = {
   takes: ArgumentCount;
-  numbersIn?: typeof allArguments;
   result: (totals: Totals) => number;
   /** What can't be added is still counted. */
   countsErrors?: true;
 };
 
 const many: ArgumentCount = [1, 255];
-const ofNumbers = { takes: many, numbersIn: allArguments };
 
 export const aggregates: ReadonlyMap<string, Aggregate> = new Map<string, Aggregate>([
-  ["SUM", { ...ofNumbers, result: ({ sum }) => finiteResult(sum.total) }],
-  ["AVERAGE", { ...ofNumbers, result: average }],
-  ["COUNT", { ...ofNumbers, result: ({ numbers }) => numbers, countsErrors: true }],
+  ["SUM", { takes: many, result: ({ sum }) => finiteResult(sum.total) }],
+  ["AVERAGE", { takes: many, result: average }],
+  ["COUNT", { takes: many, result: ({ numbers }) => numbers, countsErrors: true }],
   ["COUNTA", { takes: many, result: ({ filled }) => filled, countsErrors: true }],
   ["COUNTBLANK", { takes: 1, result: ({ blanks }) => blanks, countsErrors: true }],
-  ["MIN", { ...ofNumbers, result: ({ numbers, smallest }) => (numbers ? smallest : 0) }],
-  ["MAX", { ...ofNumbers, result: ({ numbers, largest }) => (numbers ? largest : 0) }],
-  ["PRODUCT", { ...ofNumbers, result: product }],
+  ["MIN", { takes: many, result: ({ numbers, smallest }) => (numbers ? smallest : 0) }],
+  ["MAX", { takes: many, result: ({ numbers, largest }) => (numbers ? largest : 0) }],
+  ["PRODUCT", { takes: many, result: product }],
 ]);
 
 export const aggregateFunction = functionFamily(aggregates, (aggregate, engine, args) =>

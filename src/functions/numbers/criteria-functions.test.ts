@@ -21,7 +21,8 @@ test.each([
   ['"="', 2],
   ['"<>"', 4],
   ['"#n/a"', 1],
-  ["NA()", 1],
+  ["NA()", "#N/A"], // a lookup without a hit
+  ["Paid", "#NAME?"],
   ['"<>#N/A"', 4],
   ['">#N/A"', 0],
   ["A4", 0], // a blank criterion is the number 0

@@ -7,35 +7,25 @@ import type { Argument, CellList, FunctionEngine, ReferenceData } from "../../fo
 import { failWith } from "../../formula/values/worksheet-errors";
 import { finiteResult } from "../../formula/values/worksheet-values";
 import { endsAlike } from "../arguments/operands";
-import { allArguments, functionFamily, type FunctionTraits } from "../function-family";
+import { type ArgumentCount, functionFamily } from "../function-family";
 import { criterion } from "./criterion";
 import { type Condition, fewestCells, matchingPlaces } from "./matching-cells";
 import { stepsToAdd, Totals, totalsAt } from "./totals";
 
 type AreaCondition = Condition & { area: ReferenceData };
 
-type CriteriaFunction = FunctionTraits & {
+type CriteriaFunction = {
+  takes: ArgumentCount;
   compute: (engine: FunctionEngine, ...args: Argument[]) => number;
 };
 
-const byOne: FunctionTraits = {
-  takes: [2, 3],
-  numbersIn: ([tested, , numbers = tested]) => [numbers!],
-  conditionsIn: (args) => args.slice(0, 2),
-};
-const byAll: FunctionTraits = {
-  takes: [3, 255],
-  numbersIn: (args) => args.slice(0, 1),
-  conditionsIn: (args) => args.slice(1),
-};
-
 const criteriaFunctions = new Map<string, CriteriaFunction>([
-  ["COUNTIF", { takes: 2, conditionsIn: allArguments, compute: count }],
-  ["COUNTIFS", { takes: [2, 254], conditionsIn: allArguments, compute: count }],
-  ["SUMIF", { ...byOne, compute: (...call) => sum(totalsByOne(...call)) }],
-  ["SUMIFS", { ...byAll, compute: (...call) => sum(totalsByAll(...call)) }],
-  ["AVERAGEIF", { ...byOne, compute: (...call) => average(totalsByOne(...call)) }],
-  ["AVERAGEIFS", { ...byAll, compute: (...call) => average(totalsByAll(...call)) }],
+  ["COUNTIF", { takes: 2, compute: count }],
+  ["COUNTIFS", { takes: [2, 254], compute: count }],
+  ["SUMIF", { takes: [2, 3], compute: (...call) => sum(totalsByOne(...call)) }],
+  ["SUMIFS", { takes: [3, 255], compute: (...call) => sum(totalsByAll(...call)) }],
+  ["AVERAGEIF", { takes: [2, 3], compute: (...call) => average(totalsByOne(...call)) }],
+  ["AVERAGEIFS", { takes: [3, 255], compute: (...call) => average(totalsByAll(...call)) }],
 ]);
 
 export const worksheetCriteriaFunction = functionFamily(

@@ -43,9 +43,9 @@ export type Criterion = {
 /** Reads a criterion for these cells from an argument. */
 export function criterion(engine: FunctionEngine, cells: CellList, argument: Argument): Criterion {
   const { error, blank, value } = worksheetScalarOperand(engine, argument);
-  // Its cell was deleted. Whoever looks for such errors asks for the text "#REF!".
-  if (error === "#REF!") failWith(error);
-  const { sign, wanted } = condition(error ?? (blank ? 0 : value));
+  // A word without quotes, or a lookup without a hit. Whoever looks for errors asks for "#N/A".
+  if (error) failWith(error);
+  const { sign, wanted } = condition(blank ? 0 : value);
   const key = JSON.stringify([sign, wanted]);
   const number = typeof wanted === "string" ? meantNumber(engine, cells, sign, wanted) : undefined;
   if (isOrder(sign)) return { key, ...rangeOf(cells, sign, number ?? wanted) };
@@ -106,7 +106,7 @@ type Condition = { sign: ComparisonSign; wanted: ScalarValue };
 
 const signed = /^(<=|>=|<>|=|<|>)?(.*)$/s;
 
-export function condition(written: FormulaValue): Condition {
+function condition(written: FormulaValue): Condition {
   const value = singleValue(written);
   if (typeof value !== "string") return { sign: "=", wanted: value };
   const [, sign = "=", text] = signed.exec(value)!;

@@ -11,12 +11,7 @@ import {
   worksheetNumberArgument,
   worksheetOperandList,
 } from "../arguments/operands";
-import {
-  allArguments,
-  type ArgumentCount,
-  functionFamily,
-  type FunctionTraits,
-} from "../function-family";
+import { type ArgumentCount, functionFamily, type FunctionTraits } from "../function-family";
 import { correlation, intercept, slope, sumOfProducts } from "./paired-cells";
 import { stepsToAdd } from "./totals";
 
@@ -48,7 +43,6 @@ const statisticsFunctions = new Map<string, StatisticsFunction>([
 export const worksheetStatisticsFunction = functionFamily(
   statisticsFunctions,
   ({ compute }, engine, args) => finiteResult(compute(engine, ...args)),
-  { numbersIn: allArguments },
 );
 
 export function ofNumbers(

@@ -33,22 +33,12 @@ function aggregateOfShown(name: string) {
 }
 
 /** The codes from 101 on mean the same: whether a row is hidden by hand never counts. */
-export const worksheetSubtotalFunction = singleFunction(
-  "SUBTOTAL",
-  [2, 255],
-  (engine, args) => {
-    const [codeArgument, ...references] = args;
-    const code = Math.trunc(plainNumber(worksheetScalarValue(engine, codeArgument!)));
-    const summary = summaries[(code > 100 ? code - 100 : code) - 1] ?? failWith("#VALUE!");
-    return finiteResult(summary(engine, ...references));
-  },
-  { numbersIn: ([code, ...references]) => (countsTexts(code) ? [] : references) },
-);
-
-/** As COUNTA. */
-function countsTexts(code: Argument | undefined): boolean {
-  return code?.kind === "number" && code.value % 100 === 3;
-}
+export const worksheetSubtotalFunction = singleFunction("SUBTOTAL", [2, 255], (engine, args) => {
+  const [codeArgument, ...references] = args;
+  const code = Math.trunc(plainNumber(worksheetScalarValue(engine, codeArgument!)));
+  const summary = summaries[(code > 100 ? code - 100 : code) - 1] ?? failWith("#VALUE!");
+  return finiteResult(summary(engine, ...references));
+});
 
 /** Whether a cell's formula calls SUBTOTAL anywhere. */
 export function callsSubtotal(formula: string): boolean {

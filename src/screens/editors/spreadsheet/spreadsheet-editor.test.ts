@@ -265,12 +265,27 @@ test("a formula that can't be calculated says why, on the screen and to screen r
   expect(await page.locator(".formula-bar").getByText(reason).count()).toBe(0);
 });
 
-test("a total says which amount it leaves out because an apostrophe made it a text", async () => {
-  const page = await browser.open(workbook({ cells: { B1: { formula: "=SUM(A1:A3)" } } }));
+test("a total tells in sight what it misses, and so does a number that it leaves out", async () => {
+  const page = await browser.open(
+    workbook({
+      cells: {
+        A1: { value: 5, type: "number" },
+        A2: { value: 7, type: "number" },
+        A5: { formula: "=SUM(A1:A2)" },
+      },
+    }),
+  );
+  const type = async (address: string, text: string) => {
+    await cell(page, address).click();
+    await page.keyboard.type(text);
+    await page.keyboard.press("Enter");
+  };
   const remark = page.locator(".cell-remark");
-  await cell(page, "A1").click();
-  await page.keyboard.type("'$12.00");
-  await page.keyboard.press("Enter");
-  await cell(page, "B1").click();
-  expect(await remark.innerText()).toBe("A1 is text, and this formula leaves it out.");
+  const marked = page.locator(".has-remark");
+  await type("A3", "500");
+  expect(await remark.innerText()).toBe("A3: A5 leaves this out.");
+  expect(await marked.getAttribute("title")).toBe("This formula leaves out A3.");
+  await type("A2", "'$12.00");
+  await page.getByTitle("A2 is text, so this formula misses its value.").waitFor();
+  expect(await marked.getAttribute("aria-description")).toMatch(/^5: A2 is text/);
 });

@@ -3,6 +3,7 @@
 import { sameValue } from "../../../../core/model/same-value";
 import { keepKeyboard } from "../../keep-keyboard";
 import { useWorkbook } from "../use-workbook";
+import { remarkOn } from "../values/remarks";
 import type { SheetValues } from "../values/sheet-values";
 import { AllowedValues } from "./allowed-values";
 import { CellText } from "./cell-editor";
@@ -24,12 +25,12 @@ export function FormulaBar() {
   );
 }
 
-/** Says why a formula can't be calculated, and which amounts are texts that sums leave out. */
+/** Says why a formula can't be calculated, or what is missing in it. */
 function Remark() {
   const remark = useWorkbook(({ cellEdit, values, activeCell, enteredCell }) => {
     if (cellEdit) return undefined;
-    const ofEntry = enteredCell && remarkOn(values, enteredCell);
-    if (!ofEntry) return remarkOn(values, activeCell);
+    const ofEntry = enteredCell && saidOf(values, enteredCell);
+    if (!ofEntry) return saidOf(values, activeCell);
     return { ...ofEntry, text: `${enteredCell}: ${ofEntry.text}` };
   }, sameValue);
   return (
@@ -41,8 +42,8 @@ function Remark() {
   );
 }
 
-function remarkOn(values: SheetValues, address: string) {
+function saidOf(values: SheetValues, address: string) {
   const refusal = values.refusal(address);
-  const text = refusal || values.leftOut(address);
+  const text = refusal || remarkOn(values, address);
   return text ? { text, isError: refusal !== "" } : undefined;
 }

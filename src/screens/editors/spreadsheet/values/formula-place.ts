@@ -22,7 +22,7 @@ export type FormulaPlace = {
 };
 
 /** None for a formula that can't be read, of which its own error tells. */
-export function readableTree(formula: string) {
+export function readableTree(formula: string): Argument | undefined {
   try {
     return calculatedTree(formula);
   } catch (failure) {
@@ -31,25 +31,23 @@ export function readableTree(formula: string) {
   }
 }
 
-/** None for a reference that leads nowhere, of which the formula's own error tells. */
-export function locationOf({ engine, address }: FormulaPlace, reference: Argument) {
-  try {
-    return engine.referenceLocation(reference, address);
-  } catch {
-    return undefined;
-  }
-}
-
 /** What a part of the formula gives by itself. */
 export function valueOf({ engine, address }: FormulaPlace, part: Argument): ScalarValue {
   return engine.evaluateForDisplay(`=${formulaExpressionText(part)}`, address);
 }
 
-/** All that the formula in a cell names. */
-export function areasRead(place: FormulaPlace, formula: string): ReferenceLocation[] {
-  const tree = readableTree(formula);
-  if (!tree) return [];
-  return [...nodesOf(tree)]
-    .filter(isPlainReference)
+/** All cells that a part of the formula names. The ends of a range may be calculated. */
+export function areasRead(place: FormulaPlace, part: Argument): ReferenceLocation[] {
+  return [...nodesOf(part)]
+    .filter((node) => isPlainReference(node) || (node.kind === "binary" && node.operator === ":"))
     .flatMap((reference) => locationOf(place, reference) ?? []);
+}
+
+/** None for a reference that leads nowhere, of which the formula's own error tells. */
+function locationOf({ engine, address }: FormulaPlace, reference: Argument) {
+  try {
+    return engine.referenceLocation(reference, address);
+  } catch {
+    return undefined;
+  }
 }

@@ -25,7 +25,6 @@ import type {
   WorksheetCell,
   WorksheetModel,
 } from "../../../../workbook/model/workbook-model";
-import { leftOutReason } from "./left-out";
 import { refusalReason } from "./refusal-reason";
 
 /** Whether formulas are calculated, or show what was stored. */
@@ -37,7 +36,6 @@ export class SheetValues {
   readonly engine: WorksheetEngine;
   readonly #asideBudget = new CalculationBudget();
   #aside: WorksheetEngine | undefined;
-  readonly #leftOut = new Map<string, string>(); // by address
   #pauseListener: (() => void) | undefined;
 
   constructor(
@@ -103,20 +101,6 @@ export class SheetValues {
   readonly refusal = (address: string): string => {
     const { formula } = this.cell(address) ?? {};
     return formula ? refusalReason(this.engine, formula, address) : "";
-  };
-
-  /** Which cells a formula leaves out although people would take them for a part of its result. */
-  readonly leftOut = (address: string): string => {
-    let reason = this.#leftOut.get(address);
-    if (reason === undefined) {
-      const { formula } = this.cell(address) ?? {};
-      const { model, sheet } = this;
-      reason = formula
-        ? leftOutReason({ model, sheet, address, engine: this.#fresh() }, formula)
-        : "";
-      this.#leftOut.set(address, reason);
-    }
-    return reason;
   };
 
   /** What a formula would give if it were typed into the cell, or why it gives nothing. */
