@@ -3,7 +3,13 @@
 
 import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
 import { queueChanges } from "./change-queue";
-import type { CacheEdit, OrganizerCache, OrganizerOperation } from "./organizer-cache";
+import {
+  organizerKinds,
+  type CacheEdit,
+  type OrganizerCache,
+  type OrganizerOperation,
+  type RemovedRow,
+} from "./organizer-cache";
 import { wordingOf } from "./wording";
 
 /** From now on the items are the account's, as changes that wait to be sent. */
@@ -38,14 +44,33 @@ export function followLocalEdits(
 ): void {
   const left = new Map(local.removed?.map((row) => [row.id, row]));
   const waiting = new Set([...cache.pending, ...cache.conflicts].map(({ id }) => id));
-  for (const [kind, { items }] of there)
-    for (const item of items) {
-      let row = left.get(item.id);
-      if (!row?.words || row.words !== wordingOf(kind, item) || waiting.has(item.id)) continue;
-      while (row?.next !== undefined && left.has(row.next)) row = left.get(row.next);
-      const next = beside[kind].filter(({ id }) => id === row?.next);
-      takeLocalItems(cache, kind, next);
-      const { id, updated_at: base } = item;
-      queueChanges(cache, [{ kind, id, action: "delete", value: item, base }]);
-    }
+  const isOutdated = (kind: OrganizerKind, item: OrganizerItem) => {
+    const words = left.get(item.id)?.words;
+    return words !== undefined && words === wordingOf(kind, item) && !waiting.has(item.id);
+  };
+  const outdated = [...there].flatMap(([kind, { items }]) =>
+    items.filter((item) => isOutdated(kind, item)).map((item) => ({ kind, item })),
+  );
+  if (outdated.length === 0) return;
+  const latest = new Set(outdated.map(({ item }) => latestOf(item.id, left)));
+  for (const kind of organizerKinds) {
+    const items = beside[kind].filter(({ id }) => latest.has(id));
+    takeLocalItems(cache, kind, items);
+  }
+  const deletions = outdated.map(({ kind, item }) => {
+    const { id, updated_at: base } = item;
+    return { kind, id, action: "delete", value: item, base } as const;
+  });
+  queueChanges(cache, deletions);
+}
+
+/** The row that stands where this one was, after all edits. */
+function latestOf(id: string, left: ReadonlyMap<string, RemovedRow>): string {
+  const passed = new Set([id]); // other programs may have written the file, and led it in a circle
+  for (let latest = id; ;) {
+    const next = left.get(latest)?.next;
+    if (next === undefined || passed.has(next)) return latest;
+    passed.add(next);
+    latest = next;
+  }
 }
