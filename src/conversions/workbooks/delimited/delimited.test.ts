@@ -145,7 +145,7 @@ test("where semicolons set fields apart, 1.250 is no clear number", () => {
 
 const germanBank = `Tag;Zweck;Konto;Betrag;Saldo;Ok
 05.01.2026;Miete;DE89 3704 0044 0532 0130 00;-1.250,00;3.412,55;true
-12.01.2026;-;007;2.980,40;6.392,95;false
+12.01.2026;-;007;2.980,40;6.392,95;FALSE
 28.02.26;+49 170 1234;1E5;-89,9;12,50 €;3-4`;
 
 test.each([
@@ -156,7 +156,7 @@ test.each([
 ])("a bank's file reads as it did when it is exported again (%#)", (text) => {
   const file = writeWorkbook(readDelimited(Buffer.from(text)).model);
   const again = decodeDelimited(writeDelimited(readWorkbook(file).model));
-  expect(parseDelimited(again, ",")).toEqual(parseDelimited(text));
+  expect(parseDelimited(again)).toEqual(parseDelimited(text));
 });
 
 test("what is added to a bank's file is written like the rest of it", () => {
@@ -172,7 +172,7 @@ test("what is added to a bank's file is written like the rest of it", () => {
     D6: { value: 0.125 },
   };
   const text = decodeDelimited(writeDelimited({ ...model, sheets: [{ ...sheet, cells }] }));
-  expect(parseDelimited(text, ",").slice(4)).toEqual([
+  expect(parseDelimited(text, ";").slice(4)).toEqual([
     ["04.05.2026", "1,5", "", "1.640,50", "", ""],
     ["2026-05-04 12:00", "", "", "0,125", "", ""],
   ]);

@@ -20,13 +20,10 @@ export class FieldCells {
 
   cell(field: string, column: number): WorksheetCell {
     const { value, code = "General" } = this.#reader.meaning(field, column) ?? { value: field };
-    if (typeof value === "boolean") {
-      if (truthLike(undefined, value) === field) return { value, type: "boolean" };
-      if (truthLike(field, value) === field)
-        return { value, type: "boolean", format: this.#format(code, field) };
-    }
+    if (typeof value === "boolean" && truthLike(field, value) === field)
+      return { value, type: "boolean", format: this.#format(code, field) };
     if (typeof value === "number") {
-      if (String(value) === field) return { value, type: "number" };
+      if (code === "General" && String(value) === field) return { value, type: "number" };
       const format = this.#numberFormat(field, value, code, column);
       if (format) return { value, type: "number", format };
       // No number format writes 1.5e-07 or -0.

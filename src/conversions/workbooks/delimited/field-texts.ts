@@ -9,22 +9,28 @@ import { valueText } from "../../../workbook/analysis/value-text";
 import { clearMoment } from "../../../workbook/formats/clear-moment";
 import { numberIn } from "../../../workbook/formats/format-cell-value";
 import { isDateNumberFormat, numberFormatCode } from "../../../workbook/formats/number-format";
-import type { CellFormat, CellValue, WorksheetModel } from "../../../workbook/model/workbook-model";
+import { shownFormat } from "../../../workbook/look/result-formats";
+import type {
+  CellFormat,
+  CellValue,
+  WorkbookModel,
+  WorksheetModel,
+} from "../../../workbook/model/workbook-model";
 import { isNumberExample, numberLike, readLike, truthLike } from "../written/written-signs";
 
 export class FieldTexts {
-  readonly #cells: WorksheetModel["cells"];
-  readonly #date1904: boolean;
+  readonly #model: WorkbookModel;
+  readonly #sheet: WorksheetModel;
   /** The first format that a text file brought to each column, for dates and for all else. */
   readonly #formats = new Map<string, CellFormat>();
   /** How the first number is written. */
   #usual: string | undefined;
 
-  constructor({ cells }: WorksheetModel, date1904 = false) {
-    this.#cells = cells;
-    this.#date1904 = date1904;
-    for (const address in cells) {
-      const { format } = cells[address]!;
+  constructor(model: WorkbookModel, sheet: WorksheetModel) {
+    this.#model = model;
+    this.#sheet = sheet;
+    for (const address in sheet.cells) {
+      const { format } = sheet.cells[address]!;
       if (!format?.written) continue;
       const key = keyOf(address, format);
       if (!this.#formats.has(key)) this.#formats.set(key, format);
@@ -32,8 +38,15 @@ export class FieldTexts {
     }
   }
 
+  /** Where people write 1,5, their programs take semicolons. */
+  get hasDecimalCommas(): boolean {
+    return this.#usual?.at(-2) === ",";
+  }
+
   text(address: string, value: FormulaValue): string {
-    const { format, formula, type } = this.#cells[address] ?? {};
+    const { formula, type } = this.#sheet.cells[address] ?? {};
+    const format = shownFormat(this.#model, this.#sheet, address, value);
+    const date1904 = this.#model.date1904 === true;
     // A number that is kept as a text is written with its own digits.
     const isOwn = format?.written !== undefined || typeof value === "string";
     const like = isOwn ? format : this.#formats.get(keyOf(address, format));
@@ -42,12 +55,11 @@ export class FieldTexts {
     if (number === undefined) return valueText(value);
     if (isNumberExample(like?.written)) {
       const code = numberFormatCode(like);
-      const shown = numberLike(like.written, value as number | string, code, this.#date1904);
-      const read = readLike(like.written, shown, code, this.#date1904);
+      const shown = numberLike(like.written, value as number | string, code, date1904);
+      const read = readLike(like.written, shown, code, date1904);
       if (read !== undefined && isSameNumber(read, number)) return shown;
     }
-    if (isDateNumberFormat(format))
-      return clearMoment(number, numberFormatCode(format), this.#date1904);
+    if (isDateNumberFormat(format)) return clearMoment(number, numberFormatCode(format), date1904);
     return this.#usual ? numberLike(this.#usual, value as number | string) : valueText(value);
   }
 }

@@ -45,9 +45,10 @@ export function writeDelimited(
     throw new Error("Choose an export range of up to 100,000 cells.");
 
   const read = valueReader(model, sheet);
-  const texts = new FieldTexts(sheet, model.date1904);
+  const texts = new FieldTexts(model, sheet);
   const hidden = visibleOnly ? filteredRows(sheet, read) : new Set();
-  const needsQuotes = new RegExp(`["\\r\\n${delimiter}]`);
+  const separator = delimiter === "," && texts.hasDecimalCommas ? ";" : delimiter;
+  const needsQuotes = new RegExp(`["\\r\\n${separator}]`);
   const fieldAt = (address: string) => {
     const value = read(address);
     const text = texts.text(address, value);
@@ -61,7 +62,7 @@ export function writeDelimited(
   for (let { row } = start; row <= end.row; row++) {
     if (hidden.has(row)) continue;
     const fields = eachCell({ start: { ...start, row }, end: { ...end, row } }, fieldAt);
-    text += `${fields.join(delimiter)}\r\n`;
+    text += `${fields.join(separator)}\r\n`;
     if (text.length > largestFile) failTooLarge(); // before it fills the memory
   }
   const bytes = Buffer.from(text);

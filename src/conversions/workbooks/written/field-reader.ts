@@ -3,15 +3,13 @@
 // nothing decides stays text, and so do codes.
 
 import { typedValue } from "../../../workbook/edits/cells/typed-value";
-import { americanSpelling, type Spelling } from "../../../workbook/formats/local-spelling";
+import type { Spelling } from "../../../workbook/formats/local-spelling";
 import { isNumberText } from "../../../workbook/model/number-text";
 import { ColumnHints, type DecimalSign } from "./column-hints";
+import { withLocalNames } from "./written-signs";
 
 /** A number comes with the format that shows it as it is written. */
 export type Meaning = { value: number | boolean; code?: string };
-
-/** Card numbers, whose last digits no number holds, and article numbers such as 1E5. */
-const code = /^-?\d{16,}$|^\d+e\d+$/i;
 
 export class FieldReader {
   readonly #columns: Spellings[];
@@ -28,7 +26,7 @@ export class FieldReader {
   }
 
   meaning(field: string, column: number): Meaning | undefined {
-    if (code.test(field) || field !== field.trim()) return undefined;
+    if (field !== field.trim() || otherText.test(field)) return undefined;
     const read = this.#read(field, column);
     if (!read || typeof read.value === "boolean" || read.code) return read as Meaning;
     const [, decimals = ""] = /\D(\d*0)$/.exec(field) ?? [];
@@ -54,6 +52,9 @@ export class FieldReader {
   }
 }
 
+/** Such as "Invoice 12", which would take long to compare with all dates: they end in a year. */
+const otherText = /^\p{L}{4}(?=.*\d).*(?<!\D\d{4})$/su;
+
 const dateStart = /^\d{1,4}([-/.])\d{1,2}\1\d/;
 /** 5.1.26 may be a version, and 05-01-26 a day in 2005. */
 const isClearYear = /^\d{1,2}\D\d{1,2}\D\d{4}|^\d\d\.\d\d\.\d\d(?!\d)/;
@@ -68,14 +69,14 @@ function possibleSpellings(column: ColumnHints, file: ColumnHints): Spellings {
   const amounts = ([".", ","] as const)
     .filter((decimalSign) => !told || decimalSign === told)
     .map((decimalSign) => ({
-      ...americanSpelling,
+      ...withLocalNames,
       decimalSign,
       groupSign: groupSign ?? (decimalSign === "." ? "," : "."),
     }));
   const datesWith = (dateSign: string) =>
     [false, true]
       .filter((order) => isDayFirst === undefined || order === isDayFirst)
-      .map((order) => ({ ...americanSpelling, dateSign, isDayFirst: order }));
+      .map((order) => ({ ...withLocalNames, dateSign, isDayFirst: order }));
   return {
     amounts,
     dates: { "/": datesWith("/"), "-": datesWith("-"), ".": datesWith(".") },

@@ -4,8 +4,12 @@
 import { typedValue } from "../../../workbook/edits/cells/typed-value";
 import { isDateCode } from "../../../workbook/formats/date-code";
 import { formatExcelCode } from "../../../workbook/formats/format-excel-code";
-import { americanSpelling } from "../../../workbook/formats/local-spelling";
+import { logicalWords } from "../../../workbook/formats/date-languages";
+import { americanSpelling, localSpelling } from "../../../workbook/formats/local-spelling";
 import type { DecimalSign } from "./column-hints";
+
+/** Files have the signs of any country. Months and TRUE are called as by the user, or in English. */
+export const withLocalNames = { ...americanSpelling, language: localSpelling.language };
 
 const numberExample = /^1([\s.,'’])234([.,])5$/;
 
@@ -29,8 +33,9 @@ export function numberLike(
 ): string {
   const [, groupSign, decimalSign] = numberExample.exec(example)!;
   if (code === "General") return String(value).replace(".", decimalSign!);
-  const shown = formatExcelCode(code, Number(value), { date1904 }).trim();
-  if (isDateCode(code)) return shown;
+  if (isDateCode(code))
+    return formatExcelCode(code, Number(value), { date1904, spelling: withLocalNames });
+  const shown = formatExcelCode(code, Number(value)).trim();
   return shown.replace(/\d[\d,]*(?:\.\d+)?/, (digits) =>
     digits.replace(/[.,]/g, (sign) => (sign === "." ? decimalSign! : groupSign!)),
   );
@@ -45,7 +50,7 @@ export function readLike(
 ): number | undefined {
   const [, groupSign, decimalSign] = numberExample.exec(example)!;
   const spelling = {
-    ...americanSpelling,
+    ...withLocalNames,
     groupSign: groupSign!,
     decimalSign: decimalSign as DecimalSign,
     dateSign: /^\d+([-/.])/.exec(written)?.[1] ?? "/",
@@ -55,10 +60,15 @@ export function readLike(
   return read && Number(read.value);
 }
 
-/** TRUE unless the example has small letters. */
+const truths: readonly (readonly [string, string])[] = [
+  ["TRUE", "FALSE"],
+  ["True", "False"],
+  ["true", "false"],
+  logicalWords(localSpelling.language),
+];
+
+/** TRUE, unless the example is another word for it, or for FALSE. */
 export function truthLike(example: string | undefined, value: boolean): string {
-  const word = String(value);
-  if (/^[a-z]/.test(example ?? "")) return word;
-  const isCapital = /^[A-Z][a-z]/.test(example ?? "");
-  return isCapital ? word[0]!.toUpperCase() + word.slice(1) : word.toUpperCase();
+  const words = truths.find((pair) => pair.includes(example ?? "")) ?? truths[0]!;
+  return words[value ? 0 : 1];
 }
