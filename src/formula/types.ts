@@ -212,8 +212,6 @@ export type CalculatedModel = {
   readonly namedRanges?: readonly WorkbookName[];
 };
 
-export type ReferencedCell = { sheet: string; address: string };
-
 export type CalculatorOptions = {
   budget?: CalculationBudget;
   /**
@@ -228,3 +226,5 @@ export type CalculatorOptions = {
    */
   readText?: (text: string, cell?: ReferencedCell) => ScalarValue;
 };
+
+export type ReferencedCell = { sheet: string; address: string };

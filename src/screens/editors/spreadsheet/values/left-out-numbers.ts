@@ -1,6 +1,7 @@
 // A total stands below its range, or right of it. A number between the two isn't in it, such as one in
-// a row that was inserted there, or filled in later.
+// a row that was inserted there, or filled in later. The list goes on to the next total or balance.
 
+import { isBlankCell } from "../../../../calculation/cell-content";
 import { entryNames } from "../../../../core/model/entry-names";
 import { cellName, type CellPosition, parseCellRef } from "../../../../formula/cell-address";
 import { isSameName } from "../../../../formula/identifiers";
@@ -25,7 +26,9 @@ export function leftOutNumbers(place: FormulaPlace, tree: Argument): string[] {
     const { along } = way;
     for (let at = endOfRange(place, tree, way) + 1; at < total[along]; at++) {
       const cell = { ...total, [along]: at };
-      if (isListed(place, cell, way)) between.push(cellName(cell.row, cell.col));
+      const address = cellName(cell.row, cell.col);
+      if (readsItsLine({ ...place, address }, cell, way)) break;
+      if (isNumber(place, address)) between.push(address);
     }
     return between;
   });
@@ -76,12 +79,15 @@ function isOn(
   return isSameName(name, sheet.name) && start[line] <= cell[line] && end[line] >= cell[line];
 }
 
-/** A typed number, or one that is calculated from other lines: no total and no balance. */
-function isListed(place: FormulaPlace, cell: CellPosition, { line }: Way): boolean {
-  const address = cellName(cell.row, cell.col);
-  const { formula, value, type } = place.sheet.cells[address] ?? {};
-  if (!formula) return type === "number" ? value !== "" : typeof value === "number";
-  const tree = readableTree(formula);
-  if (!tree || typeof place.engine.evaluateForDisplay(formula, address) !== "number") return false;
-  return !areasRead({ ...place, address }, tree).some((area) => isOn(place, area, cell, line));
+/** As totals and balances do. */
+function readsItsLine(place: FormulaPlace, cell: CellPosition, { line }: Way): boolean {
+  const { formula } = place.sheet.cells[place.address] ?? {};
+  const tree = formula && readableTree(formula);
+  return !!tree && areasRead(place, tree).some((area) => isOn(place, area, cell, line));
+}
+
+function isNumber({ sheet, engine }: FormulaPlace, address: string): boolean {
+  const cell = sheet.cells[address];
+  if (cell?.formula) return typeof engine.evaluateForDisplay(cell.formula, address) === "number";
+  return !isBlankCell(cell) && (cell!.type ?? typeof cell!.value) === "number";
 }

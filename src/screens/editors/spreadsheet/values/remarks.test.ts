@@ -103,10 +103,10 @@ test.each<[string, (string | number)[], number[]]>([
   }
 });
 
-test("subtotals, balances and totals of the same range are no numbers of the list", () => {
+test("a list ends at its first total, and at a balance", () => {
   const cells = {
-    ...{ A1: 5, A2: 7, A3: "=SUM(A1:A2)", A4: "=A3*0.19", A5: "=AVERAGE(A1:A2)" },
-    ...{ B1: 3, B2: "=A2*2", B3: "=B2+1", B4: "=SUM(B1:B1,B1:B1)" },
+    ...{ A1: 5, A2: 7, A3: "=SUM(A1:A2)", A4: 5, A5: "=SUM(A1:A2)*1.19", A6: "=AVERAGE(A1:A2)" },
+    ...{ B1: 3, B2: 4, B3: "=B2+1", B4: 6, B5: "=SUM(B1:B2)" },
   };
   expect(remarks(smallWorkbook({ Sheet1: cells }))).toEqual({});
 });
