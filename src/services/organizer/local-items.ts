@@ -10,6 +10,7 @@ import {
   type OrganizerOperation,
   type RemovedRow,
 } from "./organizer-cache";
+import type { ServerLists } from "./server-requests";
 import { wordingOf } from "./wording";
 
 /** From now on the items are the account's, as changes that wait to be sent. */
@@ -40,7 +41,7 @@ function firstSave(kind: OrganizerKind, item: OrganizerItem): OrganizerOperation
 export function followLocalEdits(
   cache: CacheEdit,
   { beside, local }: { beside: OrganizerCache; local: OrganizerCache },
-  there: ReadonlyMap<OrganizerKind, { items: readonly OrganizerItem[] }>,
+  there: ServerLists,
 ): void {
   const left = new Map(local.removed?.map((row) => [row.id, row]));
   const waiting = new Set([...cache.pending, ...cache.conflicts].map(({ id }) => id));

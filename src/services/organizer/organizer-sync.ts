@@ -2,23 +2,17 @@
 // changed there, and hands over letters. One change or letter that the server refuses holds
 // up nothing else. It comes back to the user with the server's words, and the run goes on.
 
-import { fail } from "../../core/model/fail";
 import { mostRemoved } from "../../core/model/cut-off";
-import { isRecord } from "../../core/model/is-record";
-import type { OutboxEntry } from "../../core/model/mail";
 import type {
   OrganizerItem,
   OrganizerKind,
   OrganizerSync as SyncOutcome,
 } from "../../core/model/organizer";
-import { readableRows } from "../../core/model/server-rows";
 import { syncRoute } from "../../workspace/connection/network-route";
-import { outboxRequest } from "../mail/mail-drafts";
 import type { LibraryRefusal } from "../transport/media-json";
 import type { Account } from "./account";
 import type { AccountStore, OrganizerConnection } from "./account-store";
-import { isRow } from "./cache-text";
-import { changeToSend, waitingChange } from "./change-queue";
+import { waitingChange } from "./change-queue";
 import { followLocalEdits, takeLocalItems } from "./local-items";
 import {
   mostOutboxEntries,
@@ -26,8 +20,6 @@ import {
   type AnsweredSave,
   type CacheEdit,
   type MailDraft,
-  type OrganizerOperation,
-  type ProviderTask,
 } from "./organizer-cache";
 import {
   compareConflicts,
@@ -38,17 +30,18 @@ import {
   newestGone,
 } from "./returned-server";
 import { withKeptRows } from "./same-rows";
+import {
+  connectedTasks,
+  listItems,
+  sendChange,
+  sendLetter,
+  type ServerList,
+  type ServerLists,
+} from "./server-requests";
 import { settleChanges, type AnsweredChange } from "./settle-changes";
 
-const mostItems = 10_000; // of each kind
-const mostConnectedTasks = 30_000;
 const longestUnsettled = 1_000; // ms
 const longestMemory = 24 * 60 * 60_000; // ms for which every server surely knows a change
-
-/** What the server has of one kind, and for the calendar also what connected accounts have. */
-type ServerList = { items: OrganizerItem[]; connected: OrganizerItem[] | undefined };
-
-type ServerLists = Map<OrganizerKind, ServerList>;
 
 /** Runs a step. A failure that concerns nothing else is told when the run is through. */
 type Attempt = (step: () => Promise<void>) => Promise<void>;
@@ -136,9 +129,9 @@ export class OrganizerSync {
     };
     await this.#store.bringEarlierWork(account).catch(waits);
     const sent = await this.#sendChanges(attempt, account);
-    const lists: ServerLists = new Map();
+    const lists = new Map<OrganizerKind, ServerList>();
     for (const kind of organizerKinds)
-      await attempt(async () => void lists.set(kind, await this.#list(kind, account)));
+      await attempt(async () => void lists.set(kind, await listItems(kind, account)));
     await attempt(() => this.#leaveOutDeleted(sent, lists, account));
     await attempt(() => this.#followLocalEdits(lists, account));
     await attempt(() => this.#takeOver(lists, answered, account));
@@ -178,11 +171,11 @@ export class OrganizerSync {
           const latest = () => waitingChange(account.cache, operation);
           const unanswered = latest()?.unanswered;
           if (unanswered) {
-            answered.push(await this.#send(unanswered, account));
+            answered.push(await sendChange(unanswered, account));
             await settle();
           }
           const change = latest();
-          if (change) answered.push(await this.#send(change, account));
+          if (change) answered.push(await sendChange(change, account));
         });
         if (Date.now() - lastSettled > longestUnsettled) await settle();
       }
@@ -214,33 +207,6 @@ export class OrganizerSync {
         followLocalEdits(cache, { beside, local: local.cache }, lists);
       }),
     );
-  }
-
-  async #send(operation: OrganizerOperation, account: Account): Promise<AnsweredChange> {
-    const route = `/zezavav-organizer/${operation.kind}`;
-    const request = { method: "POST", body: changeToSend(operation) } as const;
-    try {
-      const answer = await account.json(route, request);
-      return { operation, item: isRecord(answer) && isRow(answer.item) ? answer.item : undefined };
-    } catch (error) {
-      const { status, message } = error as LibraryRefusal;
-      if (operation.action === "delete" && status === 404) return { operation };
-      if (status === 409) return { operation, refusal: { cause: "changed", error: message } };
-      if (isRefused(error)) return { operation, refusal: { cause: "refused", error: message } };
-      throw error;
-    }
-  }
-
-  async #list(kind: OrganizerKind, account: Account): Promise<ServerList> {
-    const query = kind === "calendar" ? "?connected=1" : "";
-    const answer = await account.json(`/zezavav-organizer/${kind}${query}`);
-    const { items, connected } = isRecord(answer) ? answer : {};
-    if (!Array.isArray(items) || items.length > mostItems)
-      fail(502, "Invalid server organizer response.");
-    return {
-      items: readableRows(items, organizerItem),
-      connected: Array.isArray(connected) ? readableRows(connected, organizerItem) : undefined,
-    };
   }
 
   /**
@@ -275,7 +241,7 @@ export class OrganizerSync {
     });
     // That may have been this computer, and only the answer was lost. It comes again, and tells.
     const answers: AnsweredChange[] = [];
-    for (const { error, cause, ...change } of sent) answers.push(await this.#send(change, account));
+    for (const { error, cause, ...change } of sent) answers.push(await sendChange(change, account));
     const taken = answers.filter(({ item }) => item);
     if (taken.length > 0) await account.mutate((cache) => settleChanges(cache, taken));
   }
@@ -292,7 +258,7 @@ export class OrganizerSync {
     if (cache.hasReturned || hasOlderItems(cache, lists) || isEmptied(cache, lists)) return true;
     let suspects = newestGone(cache, lists);
     for (const { operation, updatedAt, answered: time } of doubtfulSaves(cache, answered, lists)) {
-      const { item } = await this.#send({ ...operation, baseUpdatedAt: updatedAt }, account);
+      const { item } = await sendChange({ ...operation, baseUpdatedAt: updatedAt }, account);
       const isKnown = item?.updated_at === updatedAt;
       const isSuspect = suspects.some(({ id }) => id === operation.id);
       if (!isKnown && (isSuspect || Date.now() - time < longestMemory)) return true;
@@ -303,47 +269,24 @@ export class OrganizerSync {
   }
 
   async #refreshConnectedTasks(account: Account) {
-    let answer: unknown;
-    try {
-      answer = await account.json("/tasks/remote", {});
-    } catch (error) {
-      if ((error as LibraryRefusal).status === 404) return; // an older server
-      throw error;
-    }
-    if (!Array.isArray(answer) || answer.length > mostConnectedTasks)
-      fail(502, "The connected task list could not be read.");
-    const tasks = readableRows(answer, connectedTask);
+    const tasks = await connectedTasks(account);
+    if (!tasks) return; // an older server
     await account.mutate((cache) => {
       cache.providerTasks = withKeptRows(cache.providerTasks ?? [], tasks);
     });
   }
 
   async #sendLetter(draft: MailDraft, account: Account) {
-    const request = { method: "POST", body: outboxRequest(draft) } as const;
-    let entry: unknown;
-    try {
-      entry = await account.json("/mail/outbox", request);
-    } catch (error) {
-      const { status, message } = error as LibraryRefusal;
-      if (!isRefused(error) && status !== 413) throw error;
-      const words = isRefused(error)
-        ? message
-        : "This message is too large for your server. Remove an attachment and send it again.";
-      return this.#returnLetter(draft, words, account);
-    }
-    if (!isRow(entry)) fail(502, "Invalid Outbox response.");
+    const { entry, refusal } = await sendLetter(draft, account);
     await account.mutate(({ mail }) => {
-      mail.drafts = mail.drafts.filter(({ id }) => id !== draft.id);
-      const others = mail.outbox.filter(({ id }) => id !== entry.id);
-      mail.outbox = [entry as OutboxEntry, ...others].slice(0, mostOutboxEntries);
-    });
-  }
-
-  async #returnLetter({ id }: MailDraft, error: string, account: Account) {
-    await account.mutate(({ mail }) => {
-      mail.drafts = mail.drafts.map((draft) =>
-        draft.id === id ? { ...draft, queued: false, error } : draft,
-      );
+      if (entry) {
+        mail.drafts = mail.drafts.filter(({ id }) => id !== draft.id);
+        const others = mail.outbox.filter(({ id }) => id !== entry.id);
+        mail.outbox = [entry, ...others].slice(0, mostOutboxEntries);
+      } else
+        mail.drafts = mail.drafts.map((other) =>
+          other.id === draft.id ? { ...other, queued: false, error: refusal } : other,
+        );
     });
   }
 }
@@ -352,28 +295,4 @@ export class OrganizerSync {
 function endsRun(error: unknown): boolean {
   const { status } = error as LibraryRefusal;
   return status === undefined || [401, 429, 503].includes(status);
-}
-
-/** The server itself says that it will never take this. */
-function isRefused(error: unknown): boolean {
-  const { status, isServersWord = false } = error as LibraryRefusal;
-  return isServersWord && [400, 403, 404, 413, 422].includes(status);
-}
-
-/** All its other fields are looked at only as they are shown. */
-function organizerItem(row: Record<string, unknown>): OrganizerItem | undefined {
-  if (!isRow(row)) return undefined;
-  const { updated_at } = row;
-  const hasVersion = updated_at === undefined || typeof updated_at === "string";
-  return hasVersion ? (row as OrganizerItem) : { ...row, updated_at: undefined };
-}
-
-const providers: readonly unknown[] = ["google", "microsoft", "exchange"];
-
-function connectedTask(task: Record<string, unknown>): ProviderTask | undefined {
-  if (!isRow(task) || !task.external || !providers.includes(task.provider)) return undefined;
-  const { id, title, description, status, priority, due_date, listName } = task;
-  const provider = task.provider as ProviderTask["provider"];
-  const shown = { id, title, description, status, priority, due_date, provider, listName };
-  return { ...shown, external: true, readOnly: true };
 }

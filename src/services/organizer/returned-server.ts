@@ -12,9 +12,8 @@ import {
   type OrganizerCache,
   type RefusedOperation,
 } from "./organizer-cache";
+import type { ServerLists } from "./server-requests";
 import { wordingOf } from "./wording";
-
-type ServerLists = ReadonlyMap<OrganizerKind, { items: readonly OrganizerItem[] }>;
 
 const missing = "Your server doesn’t have this. Send it if it is still right.";
 const older = "Your server has an earlier version of this. Send yours if it is still right.";

@@ -1,0 +1,110 @@
+// What the organizer asks of the account's server. Answers are checked here, once. That the server
+// refuses something for good is an answer, too; whatever else goes wrong throws.
+
+import { fail } from "../../core/model/fail";
+import { isRecord } from "../../core/model/is-record";
+import type { OutboxEntry } from "../../core/model/mail";
+import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
+import { readableRows } from "../../core/model/server-rows";
+import { outboxRequest } from "../mail/mail-drafts";
+import type { LibraryRefusal } from "../transport/media-json";
+import type { Account } from "./account";
+import { isRow } from "./cache-text";
+import { changeToSend } from "./change-queue";
+import type { MailDraft, OrganizerOperation, ProviderTask } from "./organizer-cache";
+import type { AnsweredChange } from "./settle-changes";
+
+const mostItems = 10_000; // of each kind
+const mostConnectedTasks = 30_000;
+
+/** What the server has of one kind, and for the calendar also what connected accounts have. */
+export type ServerList = { items: OrganizerItem[]; connected: OrganizerItem[] | undefined };
+
+/** Those that could be read. */
+export type ServerLists = ReadonlyMap<OrganizerKind, ServerList>;
+
+export async function sendChange(
+  operation: OrganizerOperation,
+  account: Account,
+): Promise<AnsweredChange> {
+  const route = `/zezavav-organizer/${operation.kind}`;
+  const request = { method: "POST", body: changeToSend(operation) } as const;
+  try {
+    const answer = await account.json(route, request);
+    return { operation, item: isRecord(answer) && isRow(answer.item) ? answer.item : undefined };
+  } catch (error) {
+    const { status, message } = error as LibraryRefusal;
+    if (operation.action === "delete" && status === 404) return { operation };
+    if (status === 409) return { operation, refusal: { cause: "changed", error: message } };
+    if (isRefused(error)) return { operation, refusal: { cause: "refused", error: message } };
+    throw error;
+  }
+}
+
+export async function listItems(kind: OrganizerKind, account: Account): Promise<ServerList> {
+  const query = kind === "calendar" ? "?connected=1" : "";
+  const answer = await account.json(`/zezavav-organizer/${kind}${query}`);
+  const { items, connected } = isRecord(answer) ? answer : {};
+  if (!Array.isArray(items) || items.length > mostItems)
+    fail(502, "Invalid server organizer response.");
+  return {
+    items: readableRows(items, organizerItem),
+    connected: Array.isArray(connected) ? readableRows(connected, organizerItem) : undefined,
+  };
+}
+
+/** Nothing where an older server doesn't know them. */
+export async function connectedTasks(account: Account): Promise<ProviderTask[] | undefined> {
+  let answer: unknown;
+  try {
+    answer = await account.json("/tasks/remote", {});
+  } catch (error) {
+    if ((error as LibraryRefusal).status === 404) return undefined;
+    throw error;
+  }
+  if (!Array.isArray(answer) || answer.length > mostConnectedTasks)
+    fail(502, "The connected task list could not be read.");
+  return readableRows(answer, connectedTask);
+}
+
+type AnsweredLetter = { entry: OutboxEntry; refusal?: never } | { entry?: never; refusal: string };
+
+export async function sendLetter(draft: MailDraft, account: Account): Promise<AnsweredLetter> {
+  let entry: unknown;
+  try {
+    entry = await account.json("/mail/outbox", { method: "POST", body: outboxRequest(draft) });
+  } catch (error) {
+    const { status, message } = error as LibraryRefusal;
+    if (isRefused(error)) return { refusal: message };
+    if (status !== 413) throw error;
+    const refusal =
+      "This message is too large for your server. Remove an attachment and send it again.";
+    return { refusal };
+  }
+  if (!isRow(entry)) fail(502, "Invalid Outbox response.");
+  return { entry: entry as OutboxEntry };
+}
+
+/** The server itself says that it will never take this. */
+function isRefused(error: unknown): boolean {
+  const { status, isServersWord = false } = error as LibraryRefusal;
+  return isServersWord && [400, 403, 404, 413, 422].includes(status);
+}
+
+/** All its other fields are looked at only as they are shown. */
+function organizerItem(row: Record<string, unknown>): OrganizerItem | undefined {
+  if (!isRow(row)) return undefined;
+  const { updated_at } = row;
+  const hasVersion = updated_at === undefined || typeof updated_at === "string";
+  return hasVersion ? (row as OrganizerItem) : { ...row, updated_at: undefined };
+}
+
+const providers: readonly unknown[] = ["google", "microsoft", "exchange"];
+
+function connectedTask(task: Record<string, unknown>): ProviderTask | undefined {
+  if (!isRow(task) || !task.external || !providers.includes(task.provider)) return undefined;
+  const { id, title, description, status, priority, due_date, listName } = task;
+  const provider = task.provider as ProviderTask["provider"];
+  const shown = { id, title, description, status, priority, due_date, provider, listName };
+  return { ...shown, external: true, readOnly: true };
+}
