@@ -19,11 +19,13 @@ export function writtenDate(
   const dateAs = (...order: [DatePart, DatePart, DatePart]): WrittenNumber | undefined => {
     const written = { [order[0]]: first, [order[1]]: second, [order[2]]: last };
     const number = dateNumber(written as Record<DatePart, string>, date1904);
-    const shown = order.map((part) => partCode(part, written[part]!, text)).join(sign) + end;
+    const shown = order.map((part) => partCode(part, written[part]!, text)).join(signCode) + end;
     return number === undefined ? undefined : { number, code: shown };
   };
 
   const isOwnSign = spelling ? sign.trim() === spelling.dateSign : clearShortYear.test(text);
+  // A plain "/" is shown as the sign of each country.
+  const signCode = sign === "/" && spelling && !isOwnSign ? "\\/" : sign;
   const isYearFirst = isOwnSign && spelling?.dateCode.startsWith("y");
   if (first.length === 4 || (isYearFirst && last.length < 4))
     return last.length === 4 || (sign.startsWith(".") && !isYearFirst) // rather a version

@@ -3,7 +3,6 @@
 // stored in the workbook, so it is right whatever becomes of those cells.
 
 import { createWorksheetEngine } from "../../calculation/worksheet-engine";
-import { entryNames } from "../../core/model/entry-names";
 import { cellName, type CellRectangle, rectangleBetween } from "../../formula/cell-address";
 import { addresses } from "../../formula/cell-area";
 import { calculatedTree } from "../../formula/formula-tree";
@@ -13,7 +12,7 @@ import { isDateCode } from "../formats/date-code";
 import { formatFromCode, numberFormatCode } from "../formats/number-format";
 import type { CellFormat, WorkbookModel, WorksheetModel } from "../model/workbook-model";
 import { findWorksheet } from "../names/find-name";
-import { type Line, resultCode } from "./result-code";
+import { type CodeOfCells, type Line, resultCode } from "./result-code";
 
 const general = "General";
 const mostCells = 100; // of a range that are looked at: a list has one format
@@ -87,16 +86,18 @@ export class ResultFormats {
       unknown.push({ sheet, address });
       return general;
     };
+    const codeIn: CodeOfCells = (reference, line) => {
+      if (reference.kind === "cell" && reference.sheet === undefined)
+        return codeAt(place.sheet, cellName(reference.point.row, reference.point.col));
+      const found = this.#cellsOf(place, reference);
+      if (!found) return general;
+      const { sheet, area } = found;
+      return firstCode(line ? lineOf(area, line) : area, (address) => codeAt(sheet, address));
+    };
     try {
-      const tree = calculatedTree(place.sheet.cells[place.address]!.formula!);
-      return resultCode(tree, (reference, line) => {
-        if (reference.kind === "cell" && reference.sheet === undefined)
-          return codeAt(place.sheet, cellName(reference.point.row, reference.point.col));
-        const { sheet, area } = this.#cellsOf(place, reference);
-        return firstCode(line ? lineOf(area, line) : area, (address) => codeAt(sheet, address));
-      });
+      return resultCode(calculatedTree(place.sheet.cells[place.address]!.formula!), codeIn);
     } catch {
-      return general; // the formula's own error tells why
+      return general; // half a formula
     }
   }
 
@@ -104,10 +105,14 @@ export class ResultFormats {
     // Nearly all are such, and there may be thousands.
     if (reference.kind === "range" && reference.sheet === undefined)
       return { sheet, area: rectangleBetween(reference.first, reference.last) };
-    this.#engine ??= createWorksheetEngine(this.#model, sheet.name);
-    const engine = this.#engine.forSheet(sheet.name);
-    const { sheet: name, ...area } = engine.referenceLocation(reference, address);
-    return { sheet: findWorksheet(this.#model, name)!, area };
+    try {
+      this.#engine ??= createWorksheetEngine(this.#model, sheet.name);
+      const engine = this.#engine.forSheet(sheet.name);
+      const { sheet: name, ...area } = engine.referenceLocation(reference, address);
+      return { sheet: findWorksheet(this.#model, name)!, area };
+    } catch {
+      return undefined; // no cells: a name may stand for a number
+    }
   }
 }
 
@@ -150,44 +155,4 @@ export function shownFormat(
   const known = latest.get(model) ?? new ResultFormats(model);
   latest.set(model, known);
   return known.formatOf(sheet, address, value);
-}
-
-/** A worksheet for programs that know no such formats: there, each formula has one of its own. */
-export function withShownFormats(
-  model: WorkbookModel,
-  sheet: WorksheetModel,
-  engine: WorksheetEngine,
-): WorksheetModel {
-  const calculator = engine.forSheet(sheet.name);
-  const changed: WorksheetModel["cells"] = {};
-  for (const address of entryNames(sheet.cells)) {
-    const cell = sheet.cells[address]!;
-    if (!cell.formula || cell.format?.numberFormat) continue;
-    const format = shownFormat(model, sheet, address, calculator.evaluate(cell.formula, address));
-    if (format !== cell.format) changed[address] = { ...cell, ...(format && { format }) };
-  }
-  const isSame = Object.keys(changed).length === 0;
-  return isSame ? sheet : { ...sheet, cells: { ...sheet.cells, ...changed } };
-}
-
-/**
- * A workbook of another program. There, a formula without a format shows a plain number: it goes on
- * to do so until somebody types another one.
- */
-export function withPlainResults(model: WorkbookModel): WorkbookModel {
-  const formats = new ResultFormats(model);
-  const plain = new Map<CellFormat | undefined, CellFormat>(); // cells that look alike share one
-  const sheets = model.sheets.map((sheet) => {
-    const found = entryNames(sheet.cells).filter((address) => formats.takesFormat(sheet, address));
-    if (found.length === 0) return sheet;
-    const cells = { ...sheet.cells };
-    for (const address of found) {
-      const { format: before } = cells[address]!;
-      const format = plain.get(before) ?? { ...before, numberFormat: "general" };
-      plain.set(before, format);
-      cells[address] = { ...cells[address], format };
-    }
-    return { ...sheet, cells };
-  });
-  return sheets.every((sheet, at) => sheet === model.sheets[at]) ? model : { ...model, sheets };
 }

@@ -7,10 +7,10 @@ import { asSentence } from "../../../core/model/text/as-sentence";
 import { safeZezavavFormula } from "../../../functions/formula-policy";
 import { getColName } from "../../../formula/cell-address";
 import { areaText } from "../../../formula/cell-area";
+import { withPlainResults } from "../../../workbook/files/formats-in-files";
 import { formulaFromFile } from "../../../workbook/files/import/formula-from-file";
 import { formatFromCode, type NumberFormatFields } from "../../../workbook/formats/number-format";
 import { withoutSpareResults } from "../../../workbook/gate/spare-results";
-import { withPlainResults } from "../../../workbook/look/result-formats";
 import type { WorkbookReadResult } from "../../../workbook/model/read-result";
 import type {
   WorkbookModel,
@@ -37,7 +37,8 @@ export function importGrid(
   const formats = new Map<string, NumberFormatFields>();
   const sheets = book.sheets.map((sheet) => importSheet(sheet, formats));
   const read: WorkbookModel = { kind: "workbook", date1904: book.date1904, sheets };
-  const named = withPlainResults(readConvertedNames(read, book.names));
+  const whole = readConvertedNames(read, book.names);
+  const named = { ...whole, sheets: whole.sheets.map((sheet) => withPlainResults(whole, sheet)) };
   const checked = new CheckedCells();
   // What is too large yet may be refused: one long text can stand in thousands of cells.
   if (allAtOnce(withoutSpareResults(named, checked)) === named) lookAt?.(named);

@@ -18,7 +18,11 @@ export function typedFormat(
   const shown = isFitting ? withEnoughDecimals(own, Number(value)) : code;
   if (shown === own) return format;
   const { numberFormat: _category, formatCode: _code, ...look } = format;
-  return shown === general ? look : { ...look, ...formatFromCode(shown) };
+  if (shown === general) return look;
+  const given = formatFromCode(shown);
+  // Each country has its own way to write the usual date, with more digits than were typed.
+  const isUsualDate = given.numberFormat === "date" || given.numberFormat === "datetime";
+  return { ...look, ...(isUsualDate ? { numberFormat: "custom", formatCode: shown } : given) };
 }
 
 function kindOf(code: string): string {

@@ -37,10 +37,10 @@ import {
 } from "../../../core/office/xml/xml-tree";
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { withoutSpareResults } from "../../gate/spare-results";
-import { withPlainResults } from "../../look/result-formats";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { CheckedCells } from "../../validate-workbook";
+import { withPlainResults } from "../formats-in-files";
 import { importNames } from "./import-names";
 import { checkFirstSave } from "./issues/check-first-save";
 import { checkResults } from "./issues/check-results";
@@ -80,9 +80,12 @@ export function* importSteps(
   };
   yield;
   const sheets = yield* importSheets(opened, context, ahead);
-  const complete = withPlainResults(
-    importNames(book, { kind: "workbook", sheets, date1904 }, issues),
-  );
+  const named = importNames(book, { kind: "workbook", sheets, date1904 }, issues);
+  // Formulas may read worksheets behind their own.
+  const complete = {
+    ...named,
+    sheets: named.sheets.map((sheet) => withPlainResults(named, sheet)),
+  };
   ahead?.model(complete);
   yield;
   const calculated = yield* checkResults(book, complete, issues);
@@ -135,7 +138,10 @@ function* importSheets(
       const cells = found.record();
       usual = entryNames(cells);
       const content = { cells, names: found.names };
-      sheets.push(importSheet(sheet, content, { files, book, node, position }, context));
+      const read = importSheet(sheet, content, { files, book, node, position }, context);
+      const { date1904 } = context;
+      const soFar: WorkbookModel = { kind: "workbook", sheets: [...sheets, read], date1904 };
+      sheets.push(withPlainResults(soFar, read));
     });
     if (!failure) ahead?.cells(sheets.at(-1)!.cells);
     yield;

@@ -6,7 +6,7 @@ import { escapeAttribute } from "../../../core/office/xml/write-xml";
 import { createNumberFormatRegistry } from "../../formats/number-format-registry";
 import { failOverLooks, lookKey, mostLooks } from "../../gate/count-looks";
 import type { RuleFormat } from "../../model/data-rules";
-import type { CellFormat } from "../../model/workbook-model";
+import type { CellFormat, WorksheetCell } from "../../model/workbook-model";
 import { differentialStylesXml } from "./data-rules";
 import { argb, flag } from "./worksheet-markup";
 
@@ -16,7 +16,7 @@ export class CellStyles {
   /** Most cells that look alike share their format, which saves spelling it out. */
   readonly #byRecord = new Map<CellFormat, number>();
 
-  stylesFor(format: CellFormat | undefined): number {
+  stylesFor({ format }: WorksheetCell): number {
     if (!format) return 0;
     let style = this.#byRecord.get(format);
     if (style === undefined) this.#byRecord.set(format, (style = this.#styleOf(format)));

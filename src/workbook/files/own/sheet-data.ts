@@ -6,8 +6,7 @@ import { escapeText } from "../../../core/office/xml/write-xml";
 import { parseCellRef } from "../../../formula/cell-address";
 import type { WorksheetEngine } from "../../../formula/types";
 import { isNumberText } from "../../model/number-text";
-import { shownFormat } from "../../look/result-formats";
-import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/workbook-model";
+import type { WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { filteredRows } from "../../rules/filter";
 import { formulaResult, type ResultRoom } from "../formula-result";
 import type { CellStyles } from "./cell-styles";
@@ -15,7 +14,7 @@ import { elementText, formulaText, isMostlyMarkup } from "./worksheet-markup";
 
 /** What the worksheets share while a workbook is written. */
 export type WorkbookWriting = ResultRoom & {
-  model: WorkbookModel;
+  sheets: readonly WorksheetModel[];
   styles: CellStyles;
   calculator: WorksheetEngine;
 };
@@ -24,11 +23,10 @@ export type WorkbookWriting = ResultRoom & {
 export function sheetDataXml(sheet: WorksheetModel, writing: WorkbookWriting): Uint8Array {
   const { name, cells, rowHeights = {} } = sheet;
   const engine = writing.calculator.forSheet(name);
-  const valueAt = (address: string) => {
+  const hidden = filteredRows(sheet, (address) => {
     const { formula, value = "" } = cells[address] ?? {};
     return formula ? engine.evaluate(formula, address) : value;
-  };
-  const hidden = filteredRows(sheet, valueAt);
+  });
   const rows = storedRows(cells);
   for (const row of [...Object.keys(rowHeights).map((row) => Number(row) - 1), ...hidden])
     if (!rows.has(row)) rows.set(row, []);
@@ -41,8 +39,7 @@ export function sheetDataXml(sheet: WorksheetModel, writing: WorkbookWriting): U
     markup += hidden.has(row) ? ' hidden="1">' : ">";
     for (const { address } of stored.sort((one, other) => one.col - other.col)) {
       const cell = cells[address]!;
-      const format = shownFormat(writing.model, sheet, address, valueAt(address));
-      markup += `<c r="${address}" s="${writing.styles.stylesFor(format)}"`;
+      markup += `<c r="${address}" s="${writing.styles.stylesFor(cell)}"`;
       markup += cell.formula
         ? formulaContent(cell.formula, { sheet: name, cell: address }, engine, writing)
         : valueContent(cell);
@@ -77,7 +74,7 @@ function formulaContent(
   engine: WorksheetEngine,
   writing: WorkbookWriting,
 ): string {
-  const written = formulaText(formula, { ...place, sheets: writing.model.sheets });
+  const written = formulaText(formula, { ...place, sheets: writing.sheets });
   if (written === undefined) return textContent(formula);
   const { type, value } = formulaResult(engine, formula, place.cell, writing);
   const result = value === undefined ? "" : `<v>${elementText(value)}</v>`;

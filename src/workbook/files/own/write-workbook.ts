@@ -12,6 +12,7 @@ import type { RuleFormat } from "../../model/data-rules";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { usualColumnWidth, usualRowHeight } from "../../model/worksheet-dimensions";
 import { type ValidWorkbookOptions, validationSteps } from "../../validate-workbook";
+import { withShownFormats } from "../formats-in-files";
 import { mostResultText } from "../formula-result";
 import { addWorkbookState, packWorkbook } from "../workbook-state";
 import { writeAnalysisParts } from "./analysis-parts";
@@ -67,7 +68,7 @@ export function* packageSteps(
   const after = reader.calculator; // what the charts needed is not calculated again
   const ruleFormats: RuleFormat[] = [];
   const writing: WorkbookWriting = {
-    model,
+    sheets,
     styles: new CellStyles(),
     calculator: createWorksheetEngine(model, sheets[0]!.name, { after }),
     roomForResults: mostResultText,
@@ -79,7 +80,7 @@ export function* packageSteps(
       sheetViews: sheetViews(sheet),
       sheetFormatPr: defaultSizes(sheet),
       cols: columnWidths(sheet),
-      sheetData: sheetDataXml(sheet, writing),
+      sheetData: sheetDataXml(withShownFormats(model, sheet, writing.calculator), writing),
       autoFilter: filterXml(sheetFilter(sheet)),
       mergeCells: mergedCells(sheet),
       ...sheetDataRulesXml(sheet, ruleFormats, sheets),

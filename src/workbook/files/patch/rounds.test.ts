@@ -16,11 +16,11 @@ import { renameWorkbookName } from "../../edits/names/rename-name";
 import { withSheet } from "../../edits/with-sheet";
 import { setWorksheetPrintSetup } from "../../edits/worksheets/print-settings";
 import { renameWorksheet } from "../../edits/worksheets/rename-worksheet";
-import { withShownFormats } from "../../look/result-formats";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { worksheetPrintSetup } from "../../print/print-setup";
 import { foreignWorkbook } from "../../testing/foreign-workbook";
 import { workbookStore } from "../../testing/workbook-store";
+import { withShownFormats } from "../formats-in-files";
 import { importWorkbook } from "../import/import-workbook";
 
 skipSyncing();

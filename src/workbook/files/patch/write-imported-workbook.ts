@@ -26,8 +26,8 @@ import {
 } from "../../../core/office/xml/xml-tree";
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import type { WorksheetEngine } from "../../../formula/types";
-import { withShownFormats } from "../../look/result-formats";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
+import { withShownFormats } from "../formats-in-files";
 import { mostResultText } from "../formula-result";
 import { parts, type PackageStructure } from "../import/package-structure";
 import { addWorkbookState, packWorkbook } from "../workbook-state";

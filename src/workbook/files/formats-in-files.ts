@@ -1,0 +1,64 @@
+// Formulas without a number format show their results like the cells that they read. No other
+// program does so in a file: there, each formula needs a format of its own.
+
+import { entryNames } from "../../core/model/entry-names";
+import type { WorksheetEngine } from "../../formula/types";
+import { logicalWords } from "../formats/date-languages";
+import { localSpelling } from "../formats/local-spelling";
+import { ResultFormats, shownFormat } from "../look/result-formats";
+import type {
+  CellFormat,
+  WorkbookModel,
+  WorksheetCell,
+  WorksheetModel,
+} from "../model/workbook-model";
+
+/** The worksheet as it is written. */
+export function withShownFormats(
+  model: WorkbookModel,
+  sheet: WorksheetModel,
+  engine: WorksheetEngine,
+): WorksheetModel {
+  const calculator = engine.forSheet(sheet.name);
+  const formatOf = ({ formula, format, type, value }: WorksheetCell, address: string) => {
+    if (format?.numberFormat) return format;
+    const shown = formula ? calculator.evaluate(formula, address) : value;
+    const isTruth = typeof shown === "boolean" || (type === "boolean" && !!shown && !formula);
+    return isTruth ? truthFormat(format) : shownFormat(model, sheet, address, shown);
+  };
+  const changed: WorksheetModel["cells"] = {};
+  for (const address of entryNames(sheet.cells)) {
+    const cell = sheet.cells[address]!;
+    const format = formatOf(cell, address);
+    if (format !== cell.format) changed[address] = { ...cell, ...(format && { format }) };
+  }
+  const isSame = Object.keys(changed).length === 0;
+  return isSame ? sheet : { ...sheet, cells: { ...sheet.cells, ...changed } };
+}
+
+const [whenTrue, whenFalse] = logicalWords(localSpelling.language);
+
+/** Without it, LibreOffice may show 1 for TRUE. Other numbers that are typed there show as usual. */
+function truthFormat(look: CellFormat | undefined): CellFormat {
+  const formatCode = `[=1]"${whenTrue}";[=0]"${whenFalse}";General`;
+  return { ...look, numberFormat: "custom", formatCode };
+}
+
+/**
+ * A worksheet of another program. Its formulas without a format show plain numbers there, and go on
+ * to do so until somebody types others.
+ */
+export function withPlainResults(model: WorkbookModel, sheet: WorksheetModel): WorksheetModel {
+  const formats = new ResultFormats(model);
+  const found = entryNames(sheet.cells).filter((address) => formats.takesFormat(sheet, address));
+  if (found.length === 0) return sheet;
+  const plain = new Map<CellFormat | undefined, CellFormat>(); // cells that look alike share one
+  const cells = { ...sheet.cells };
+  for (const address of found) {
+    const { format: before } = cells[address]!;
+    const format = plain.get(before) ?? { ...before, numberFormat: "general" };
+    plain.set(before, format);
+    cells[address] = { ...cells[address], format };
+  }
+  return { ...sheet, cells };
+}
