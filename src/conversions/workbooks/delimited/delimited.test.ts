@@ -139,8 +139,12 @@ test.each([
   expect(Object.values(cells).map(({ value }) => value)).toEqual(values);
 });
 
-test("where semicolons set fields apart, 1.250 is no clear number", () => {
-  expect(linesOf("a;1.250")).toEqual(['Sheet1!A1 "a"', 'Sheet1!B1 "1.250"']);
+test.each([
+  ["a;1.250", 'Sheet1!B1 "1.250"'], // people set fields apart so
+  ["1,5;1.250", "Sheet1!B1 1250 {#,##0}"],
+  ["1,5;5/1/2026", "Sheet1!B1 46027 {d/m/yyyy}"], // nobody who writes 1,5 begins with the month
+])("in %s, the rest of the file tells", (text, line) => {
+  expect(linesOf(text)[1]).toBe(line);
 });
 
 const germanBank = `Tag;Zweck;Konto;Betrag;Saldo;Ok

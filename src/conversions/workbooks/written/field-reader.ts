@@ -64,7 +64,9 @@ type Spellings = { amounts: Spelling[]; dates: Record<string, Spelling[]> };
 
 function possibleSpellings(column: ColumnHints, file: ColumnHints): Spellings {
   const told = column.decimalSign ?? file.decimalSign;
-  const isDayFirst = column.isDayFirst ?? file.isDayFirst;
+  // Nobody begins with the month who writes 1,5.
+  const usualOrder = file.decimalSign === "," ? true : undefined;
+  const isDayFirst = column.isDayFirst ?? file.isDayFirst ?? usualOrder;
   const groupSign = column.groupSign ?? file.groupSign;
   const amounts = ([".", ","] as const)
     .filter((decimalSign) => !told || decimalSign === told)
