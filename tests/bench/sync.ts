@@ -80,6 +80,15 @@ async function measureIdleCycle(server: Started) {
     comparison,
     mark: 5,
   });
+  // Somebody sorts the files of a folder with the system's file manager.
+  computer.makeFolder("Project 0/Old");
+  for (let number = 0; number < 100; number += 1)
+    computer.moveOutside(placeOf(number), `Project 0/Old/Page ${number}.txt`);
+  printFigure(`cycle after 100 of ${manyFiles} files were dragged elsewhere, beside the same`, {
+    ...(await timed(() => computer.sync(), 1)),
+    comparison,
+    mark: 15,
+  });
   computer.client.close();
 }
 

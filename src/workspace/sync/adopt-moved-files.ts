@@ -5,12 +5,14 @@ import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { mayChange } from "../../core/files/may-change";
 import { safePath } from "../../core/files/safe-path";
+import { takeTurns } from "../turns";
 import { reconcileRemoteCaseFolders } from "./folders/case-folders";
 import { caseOnly } from "./folders/folder-rows";
 import { hasOnlyMoved } from "./folders/move-folders";
 import { inTurn } from "./in-turn";
 import { asFileAction, isAboutOneEntry } from "./one-entry";
 import { conflictName, followRemoval } from "./put-aside";
+import { finder } from "./remote-files";
 import type { ServerFileRow } from "./server-rows";
 import { waitAtBothEnds } from "./waiting-places";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
@@ -18,26 +20,27 @@ import type { BothSides, WorkspaceSync } from "./workspace-sync";
 export async function adoptMovedFiles(client: WorkspaceSync, sides: BothSides): Promise<void> {
   // A server that lists its folders has told of them already.
   if (!client.serverKnowsFolders) await reconcileRemoteCaseFolders(client, sides);
-  const { remote } = sides;
   const { memory, modeFor, waiting } = client;
-  const gone = [...memory.files].filter(([file, { id }]) => remote.get(file)?.id !== id);
-  if (gone.length === 0) return;
-  const rows = new Map([...remote.values()].map((row) => [row.id, row]));
+  const find = finder(sides);
   const isOpen = (file: string) => client.options.isOpen?.(safePath(client.root, file));
+  const turn = takeTurns(client.assertOpen, 100);
   const moves = new Map<string, string>();
-  for (const [source, { id, revision }] of gone) {
-    const row = rows.get(id);
-    if (!row || row.revision <= revision || !sides.local.has(source)) continue;
+  for (const [source, { id, revision }] of memory.files) {
+    await turn();
+    const row = find(id, source);
+    if (!row || row.path === source || row.revision <= revision) continue;
+    if (!sides.local.has(source)) continue;
     if (modeFor(source) !== "two-way" || modeFor(row.path) !== "two-way") continue;
     if (isOpen(source)) waiting.addOpen(source, [row.path]);
     moves.set(source, row.path);
   }
   waitAtBothEnds(client, sides);
   for (const [source, destination] of inTurn(moves, conflictName)) {
-    const row = rows.get(memory.files.get(source)?.id ?? "");
+    const base = memory.files.get(source);
+    const row = base && find(base.id, source);
     if (!row || waiting.has(source)) continue;
     try {
-      await moveHere(client, sides, { source, destination, row, ids: rows });
+      await moveHere(client, sides, { source, destination, row, find });
     } catch (error) {
       if (!isAboutOneEntry(error)) throw error;
       waiting.addInDoubt(source, (error as Error).message, [row.path]);
@@ -49,14 +52,13 @@ type MovedFile = {
   source: string;
   destination: string;
   row: ServerFileRow;
-  /** All files that the server has. */
-  ids: ReadonlyMap<string, unknown>;
+  find: ReturnType<typeof finder>;
 };
 
 async function moveHere(
   client: WorkspaceSync,
   { local }: BothSides,
-  { source, destination, row, ids }: MovedFile,
+  { source, destination, row, find }: MovedFile,
 ): Promise<void> {
   const { memory, options, fingerprints } = client;
   const entry = local.get(source)!;
@@ -64,7 +66,7 @@ async function moveHere(
   const folder = path.dirname(place);
   const isOnlyCase = caseOnly(source, destination);
   const before = memory.files.get(destination);
-  if (before && !ids.has(before.id) && local.has(destination)) {
+  if (before && !find(before.id, destination) && local.has(destination)) {
     // It was removed there before this one took its place.
     await followRemoval(client, destination, local.get(destination)!);
     local.delete(destination);

@@ -5,7 +5,9 @@
 
 import { isCutOff, mostRemoved } from "../../core/model/cut-off";
 import { isLibraryFolder } from "../../core/model/workspace-path";
+import { takeTurns } from "../turns";
 import { staysOnServer } from "./download";
+import { finder } from "./remote-files";
 import type { SyncMemory } from "./sync-memory";
 import type { FileBase } from "./sync-state";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
@@ -13,18 +15,20 @@ import type { BothSides, WorkspaceSync } from "./workspace-sync";
 type KnownFile = [path: string, base: FileBase];
 
 /** `folders` are those of the server, where it knows any. */
-export function holdLostFiles(
+export async function holdLostFiles(
   client: WorkspaceSync,
   sides: BothSides,
   folders?: ReadonlyMap<string, unknown>,
-): void {
+): Promise<void> {
   const { memory, waiting } = client;
-  const { gone, kept } = compareWithList(client, sides);
-  // A later backup may have brought them back.
-  for (const [path, { isLost, ...base }] of kept)
-    if (isLost !== undefined) memory.files.set(path, base);
+  const { gone, latest } = await compareWithList(client, sides);
   const others = gone.filter(([, { isLost }]) => isLost === undefined);
-  const areNewest = others.length > mostRemoved && isCutOff(others.map(timeOf), kept.map(timeOf));
+  const areNewest =
+    others.length > mostRemoved &&
+    isCutOff(
+      others.map(([, { time = 0 }]) => time),
+      [latest],
+    );
   // Its folder stays in place: nobody can have removed it here.
   const isInMissingLibrary = (path: string) => {
     const [top = ""] = path.split("/");
@@ -45,24 +49,37 @@ export function holdLostFiles(
   );
 }
 
-/** Those whose content the server has nowhere while they are still here, and those that it has. */
-function compareWithList(
-  { memory, modeFor, strays }: WorkspaceSync,
+/** Files that are still here while the server has them and their contents nowhere. */
+async function compareWithList(
+  { memory, modeFor, strays, assertOpen }: WorkspaceSync,
   { local, remote }: BothSides,
-): { gone: KnownFile[]; kept: KnownFile[] } {
-  const ids = new Set([...remote.values()].map(({ id }) => id));
-  const known = [...memory.files];
-  const kept = known.filter(([, { id }]) => ids.has(id));
-  const contents = new Set(kept.map(([, { hash }]) => hash));
-  const isGone = ([path, { id, hash, away }]: KnownFile) =>
-    !ids.has(id) &&
+): Promise<{ gone: KnownFile[]; latest: number }> {
+  const turn = takeTurns(assertOpen, 100);
+  const find = finder({ remote });
+  const missing: KnownFile[] = [];
+  /** When the latest of those came that the server has. */
+  let latest = -Infinity;
+  for (const [path, base] of memory.files) {
+    await turn();
+    if (!find(base.id, path)) {
+      missing.push([path, base]);
+      continue;
+    }
+    latest = Math.max(latest, base.time ?? 0);
+    // A later backup may have brought it back.
+    if (base.isLost !== undefined) memory.files.set(path, { ...base, isLost: undefined });
+  }
+  const contents = new Set<string>();
+  if (missing.length > 0)
+    for (const [path, { id, hash }] of memory.files) if (find(id, path)) contents.add(hash);
+  const isGone = ([path, { hash, away }]: KnownFile) =>
     !contents.has(hash) &&
     !remote.has(path) &&
     !strays.has(path) &&
     !away &&
     local.has(path) &&
     modeFor(path) === "two-way";
-  return { gone: known.filter(isGone), kept };
+  return { gone: missing.filter(isGone), latest };
 }
 
 /**
@@ -86,10 +103,6 @@ function mayStandElsewhere(
     if (isComing && sizes.has(row.size)) return true;
   }
   return false;
-}
-
-function timeOf([, { time = 0 }]: KnownFile): number {
-  return time;
 }
 
 export function lostFiles({ files }: SyncMemory): string[] {

@@ -30,6 +30,19 @@ export async function remoteFiles(
   return files;
 }
 
+/** Finds a file of the server by its id. Nearly all are still at the path where both sides had them. */
+export function finder({
+  remote,
+}: Pick<BothSides, "remote">): (id: string, path: string) => ServerFileRow | undefined {
+  let rows: Map<string, ServerFileRow> | undefined;
+  return (id, path) => {
+    const there = remote.get(path);
+    if (there?.id === id) return there;
+    rows ??= new Map([...remote.values()].map((row) => [row.id, row]));
+    return rows.get(id);
+  };
+}
+
 /** For when the server has changed in the middle of a cycle. */
 export async function listFilesAnew(client: WorkspaceSync, sides: BothSides): Promise<void> {
   const files = await remoteFiles(client, await client.fileList());

@@ -10,7 +10,9 @@ import { applyLocalCaseFolders } from "./folders/case-folders";
 import { isMissingRoute } from "./folders/folder-rows";
 import { inTurn } from "./in-turn";
 import { conflictName } from "./put-aside";
+import { finder } from "./remote-files";
 import type { ServerFileRow } from "./server-rows";
+import type { FileBase } from "./sync-state";
 import { discardRequest, isRefusedFile, upload } from "./upload";
 import type { BothSides, LocalEntry, WorkspaceSync } from "./workspace-sync";
 
@@ -27,9 +29,11 @@ export async function applyLocalOperations(
   const { memory, waiting } = client;
   await applyLocalCaseFolders(client, sides);
   const replayed: Replayed = { authorized: new Set(), issues: [] };
-  const ids = new Set([...sides.remote.values()].map(({ id }) => id));
+  const find = finder(sides);
   const moves = new Map<string, string>();
-  const away = [...memory.files].filter(([source, base]) => base.away && !waiting.has(source));
+  const away: [string, FileBase][] = [];
+  for (const [source, base] of memory.files)
+    if (base.away && !waiting.has(source)) away.push([source, base]);
   const newPlaces = new Set(away.map(([, base]) => base.away!.to));
   for (const [source, base] of away) {
     const { to, wasGone } = base.away!;
@@ -39,7 +43,7 @@ export async function applyLocalOperations(
     const isEdited = sides.local.has(source) && !newPlaces.has(source);
     if (row?.id !== base.id) {
       // Somebody else has moved it, too. The server's place counts, and it moves on there.
-      if (isHere && ids.has(base.id) && !memory.files.has(to)) memory.follow(source, to);
+      if (isHere && find(base.id, source) && !memory.files.has(to)) memory.follow(source, to);
       else memory.noteAway(source, undefined);
     } else if (isHere) moves.set(source, to);
     else if (to !== null || isEdited) memory.noteAway(source, undefined);
@@ -68,7 +72,7 @@ export async function applyLocalOperations(
  * move: where one has gone on since then, such a file stands in a new one at its old place.
  */
 export function takeOverDoneMoves({ memory }: WorkspaceSync, { local, remote }: BothSides): void {
-  for (const [source, { id, revision, away }] of [...memory.files]) {
+  for (const [source, { id, revision, away }] of memory.files) {
     if (!away?.to || !local.has(away.to)) continue;
     const row = remote.get(away.to);
     if (row?.id !== id || remote.get(source)?.id === id) continue;

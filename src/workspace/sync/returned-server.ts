@@ -3,9 +3,11 @@
 // is set to what the server has now, as if people had done all the rest here since then, and the
 // cycle carries that to the server like any other work.
 
+import { takeTurns } from "../turns";
 import { downloadBeside, staysOnServer } from "./download";
 import { placesById } from "./folders/folder-context";
 import { isMissingRoute } from "./folders/folder-rows";
+import { finder } from "./remote-files";
 import { relocateRemote } from "./replay-operations";
 import type { FolderRow, ServerFileRow } from "./server-rows";
 import { isEarlier, type SyncMemory } from "./sync-memory";
@@ -27,17 +29,21 @@ export async function followReturnedServer(
   folders?: ReadonlyMap<string, FolderRow>,
 ): Promise<void> {
   const { memory, waiting } = client;
-  const rows = new Map([...remote.values()].map((row) => [row.id, row]));
-  const tracked = [...memory.files];
-  const isOlder = ([path, { id, revision }]: [string, FileBase]) =>
-    (rows.get(id)?.revision ?? revision) < revision && !waiting.has(path);
-  if (!tracked.some(isOlder)) return;
+  const find = finder({ remote });
+  const turn = takeTurns(client.assertOpen, 100);
+  let hasReturned = false;
+  for (const [path, { id, revision }] of memory.files) {
+    await turn();
+    hasReturned ||= (find(id, path)?.revision ?? revision) < revision && !waiting.has(path);
+  }
+  if (!hasReturned) return;
 
+  const tracked = [...memory.files];
   const ids = new Set(tracked.map(([, { id }]) => id));
   const lost: string[] = [];
   const older: Older[] = [];
   for (const [path, base] of tracked) {
-    const known = rows.get(base.id);
+    const known = find(base.id, path);
     // What waits is older later on, too. What is lost would then seem removed.
     if (known && waiting.has(path)) continue;
     const other = remote.get(path);

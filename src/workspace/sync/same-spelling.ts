@@ -3,6 +3,7 @@
 
 import { isAboutOneEntry } from "./one-entry";
 import { giveOtherName } from "./put-aside";
+import { finder } from "./remote-files";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
 export async function settleSpellings(client: WorkspaceSync, sides: BothSides): Promise<void> {
@@ -10,16 +11,15 @@ export async function settleSpellings(client: WorkspaceSync, sides: BothSides): 
   const takesPart = (path: string) => client.modeFor(path) !== "off";
   const onlyHere = [...local.keys()].filter((path) => !remote.has(path) && takesPart(path));
   if (onlyHere.length === 0) return;
-  const spellings = new Map<string, string>();
-  const ids = new Set<string>();
-  for (const [path, { id }] of remote) {
-    if (takesPart(path)) spellings.set(path.toLowerCase(), path);
-    ids.add(id);
-  }
+  const find = finder(sides);
+  const spellings = new Map(
+    [...remote.keys()].filter(takesPart).map((path) => [path.toLowerCase(), path]),
+  );
   for (const path of onlyHere) {
     const there = spellings.get(path.toLowerCase());
+    const base = client.memory.files.get(path);
     // What was only moved on the server moves here next.
-    if (there === undefined || ids.has(client.memory.files.get(path)?.id ?? "")) continue;
+    if (there === undefined || (base && find(base.id, path))) continue;
     try {
       const why = `The server has another file with this name, spelled “${there}”.`;
       await giveOtherName(client, path, why);

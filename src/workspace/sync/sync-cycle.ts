@@ -201,16 +201,18 @@ function isOtherSize({ size }: LocalEntry, remote: ServerFileRow): boolean {
 function passByMassDeletion(client: WorkspaceSync, sides: BothSides, authorized: Set<string>) {
   const { memory, modeFor, waiting } = client;
   const { local, remote } = sides;
-  const contents = new Set([...local.values()].map(({ hash }) => hash));
+  let contents: Set<string> | undefined;
+  const standsElsewhere = (hash: string) =>
+    (contents ??= new Set([...local.values()].map((file) => file.hash))).has(hash);
   const missing: string[] = [];
   for (const [path, { hash }] of memory.files)
     if (
       !local.has(path) &&
-      !contents.has(hash) &&
       !isLockFile(path) &&
       remote.has(path) &&
       !authorized.has(path) &&
-      modeFor(path) === "two-way"
+      modeFor(path) === "two-way" &&
+      !standsElsewhere(hash)
     )
       missing.push(path);
   const count = missing.length;

@@ -69,7 +69,7 @@ export async function prepareWorkspaceFolders(
         "The server no longer supplies folder identity receipts. Sync is paused; local folders are preserved. Update your server, or pair this computer again to sync without folders.",
       );
     await followReturnedServer(client, sides);
-    holdLostFiles(client, sides);
+    await holdLostFiles(client, sides);
     passByStrays(client, sides);
     if (isEnabled) await rememberLocalFolders(client, sides, here);
     return undefined;
@@ -92,7 +92,7 @@ export async function prepareWorkspaceFolders(
       memory.folders.delete(folder);
   if (!head) keepFormerFolders(memory, here, there);
   if (!head?.identityOnly) await followReturnedServer(client, sides, there);
-  holdLostFiles(client, sides, there);
+  await holdLostFiles(client, sides, there);
   passByStrayFolders(client, { rows, here, there });
   passByStrays(client, sides);
   passBySharedNames(client, sides, here, there);
