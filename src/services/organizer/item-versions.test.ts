@@ -75,12 +75,14 @@ test("two computers that share only their files end with the same contacts, task
 
 test("what an earlier conflict copy holds comes back, and one that can't be read stays", async () => {
   const { computers, one } = await home();
-  await one.save("contacts", { id: "ada", name: "Ada" });
+  for (const name of ["Ada", "Cem"]) await one.save("contacts", { id: name, name });
+  await one.save("contacts", { id: "Cem" }, { remove: true });
   const folder = path.join(computers[0]!.folder, "Tamwick", "Organizer");
   const mail = { folders: {}, messages: {}, drafts: [], outbox: [] };
   const lists = { calendar: [], tasks: [], pending: [], conflicts: [] };
-  const ada = { id: "ada", name: "Ada", phone: "1" }; // edited in place, as it was done then
-  const other = { version: 1, contacts: [ada, { id: "ben", name: "Ben" }], ...lists, mail };
+  // Edited in place, as it was done then.
+  const edited = ["Ada", "Cem"].map((name) => ({ id: name, name, phone: "1" }));
+  const other = { version: 1, contacts: [...edited, { id: "ben", name: "Ben" }], ...lists, mail };
   writeFileSync(path.join(folder, "Local (conflict 1).json"), JSON.stringify(other));
   writeFileSync(path.join(folder, "Local (conflict 2).json"), "{");
   computers[0]!.organizer.restart();
@@ -89,6 +91,7 @@ test("what an earlier conflict copy holds comes back, and one that can't be read
   expect(items.map(({ name, phone }) => [name, phone])).toEqual([
     ["Ada", undefined],
     ["Ada", "1"],
+    ["Cem", "1"],
     ["Ben", undefined],
   ]);
   await (await store.account()).mutate(() => {});

@@ -4,7 +4,6 @@
 // the server that they are sent to, and where two people have edited a row, both versions stay.
 
 import { sha256 } from "../../core/files/sha256";
-import type { OrganizerItem } from "../../core/model/organizer";
 import { sameValue } from "../../core/model/same-value";
 import {
   organizerKinds,
@@ -14,9 +13,7 @@ import {
   type RemovedRow,
   type RowKind,
 } from "./organizer-cache";
-import { wordingOf } from "./wording";
-
-type Row = { readonly id: string };
+import { wordingOf, type Row } from "./wording";
 
 const kinds: readonly RowKind[] = [...organizerKinds, "drafts"];
 const mostRemembered = 10_000; // rows
@@ -31,9 +28,9 @@ function withRows(cache: OrganizerCache, kind: RowKind, rows: readonly Row[]): O
 export function noteTakenOut(
   cache: CacheEdit,
   kind: RowKind,
-  { row, next }: { row: OrganizerItem; next?: OrganizerItem | undefined },
+  { row, next }: { row: Row; next?: Row | undefined },
 ): void {
-  const removed = { id: row.id, words: wordingOf(kind, row), ...(next && { next: next.id }) };
+  const removed = { id: row.id, words: wordingOf(kind, row), next: next?.id ?? null };
   cache.removed = joined(cache.removed, [removed]);
 }
 
@@ -41,7 +38,8 @@ export function noteTakenOut(
 export function withRemoved(before: OrganizerCache, after: OrganizerCache): OrganizerCache {
   const removed = kinds.flatMap((kind) => {
     const left = new Set(rowsOf(after, kind).map(({ id }) => id));
-    return rowsOf(before, kind).flatMap(({ id }) => (left.has(id) ? [] : [{ id }]));
+    const gone = rowsOf(before, kind).filter(({ id }) => !left.has(id));
+    return gone.map((row) => ({ id: row.id, words: wordingOf(kind, row) }));
   });
   return removed.length === 0 ? after : { ...after, removed: joined(after.removed, removed) };
 }
@@ -52,13 +50,9 @@ function joined(
   later: readonly RemovedRow[] = [],
 ): readonly RemovedRow[] {
   const rows = new Map<string, RemovedRow>();
-  for (const row of [...earlier, ...later]) if (!rows.get(row.id)?.words) rows.set(row.id, row);
+  for (const row of [...earlier, ...later])
+    if (rows.get(row.id)?.next === undefined) rows.set(row.id, row);
   return [...rows.values()].slice(-mostRemembered);
-}
-
-/** Earlier versions of this application change rows in place. The id is the same on each computer. */
-function renamed(row: Row): Row {
-  return { ...row, id: sha256(JSON.stringify(row)).slice(0, 32) };
 }
 
 /** `one` itself where the other adds nothing. */
@@ -68,14 +62,25 @@ export function merged(one: OrganizerCache, other: OrganizerCache): OrganizerCac
   let whole = one;
   for (const kind of kinds) {
     const own = rowsOf(one, kind);
-    const known = new Map(own.map((row) => [row.id, row]));
+    const known = new Map(removed.map(({ id, words }) => [id, words]));
+    for (const row of own) known.set(row.id, wordingOf(kind, row));
     const added = rowsOf(other, kind)
-      .map((row) => (sameValue(known.get(row.id) ?? row, row) ? row : renamed(row)))
+      .map((row) => (isEditedInPlace(kind, row, known) ? renamed(row) : row))
       .filter(({ id }) => !known.has(id));
-    const rows = [...own, ...added].filter(({ id }) => !isRemoved.has(id));
-    if (rows.length !== own.length || rows.some((row, at) => row !== own[at]))
-      whole = withRows(whole, kind, rows);
+    const left = own.filter(({ id }) => !isRemoved.has(id));
+    if (added.length > 0 || left.length < own.length)
+      whole = withRows(whole, kind, [...left, ...added]);
   }
   const isNews = !sameValue(removed, one.removed ?? []);
   return whole === one && !isNews ? one : { ...whole, removed };
+}
+
+/** As earlier versions of this application do it, which may run on the other computer. */
+function isEditedInPlace(kind: RowKind, row: Row, known: ReadonlyMap<string, string>): boolean {
+  return known.has(row.id) && known.get(row.id) !== wordingOf(kind, row);
+}
+
+/** The same id on each computer that merges the two. */
+function renamed(row: Row): Row {
+  return { ...row, id: sha256(JSON.stringify(row)).slice(0, 32) };
 }

@@ -46,8 +46,8 @@ export function followLocalEdits(
   const left = new Map(local.removed?.map((row) => [row.id, row]));
   const waiting = new Set([...cache.pending, ...cache.conflicts].map(({ id }) => id));
   const isOutdated = (kind: OrganizerKind, item: OrganizerItem) => {
-    const words = left.get(item.id)?.words;
-    return words !== undefined && words === wordingOf(kind, item) && !waiting.has(item.id);
+    const { next, words } = left.get(item.id) ?? {};
+    return next !== undefined && words === wordingOf(kind, item) && !waiting.has(item.id);
   };
   const outdated = [...there].flatMap(([kind, { items }]) =>
     items.filter((item) => isOutdated(kind, item)).map((item) => ({ kind, item })),
@@ -70,7 +70,7 @@ function latestOf(id: string, left: ReadonlyMap<string, RemovedRow>): string {
   const passed = new Set([id]); // other programs may have written the file, and led it in a circle
   for (let latest = id; ;) {
     const next = left.get(latest)?.next;
-    if (next === undefined || passed.has(next)) return latest;
+    if (!next || passed.has(next)) return latest;
     passed.add(next);
     latest = next;
   }

@@ -41,10 +41,10 @@ export type CacheEdit = Omit<Writable<OrganizerCache>, "mail"> & { mail: Writabl
 
 export type RemovedRow = {
   id: string;
-  /** What it said, as a short name, when somebody took it out. It may also have been sent. */
-  words?: string;
-  /** The row that he put in its place. */
-  next?: string;
+  /** What it said, as a short name. */
+  words: string;
+  /** The row that somebody put in its place; `null` where he deleted it. It may also have been sent. */
+  next?: string | null;
 };
 
 /** A change that waits to be sent. */

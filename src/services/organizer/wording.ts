@@ -5,7 +5,7 @@ import type { MailDraftView } from "../../core/model/mail";
 import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
 import type { MailDraft, RowKind } from "./organizer-cache";
 
-type Row = OrganizerItem | MailDraft | MailDraftView;
+export type Row = OrganizerItem | MailDraft | MailDraftView;
 
 /** All that people write in an item. */
 export const editableFields: Record<OrganizerKind, readonly string[]> = {
