@@ -1,7 +1,7 @@
 // The open files: opened, drafted, saved and closed.
 
 import path from "node:path";
-import { broadcast, status } from "../app/status";
+import { broadcast, lookOutside, status } from "../app/status";
 import type { DocumentCommands } from "../bridge/commands";
 import { safePath } from "../files/safe-path";
 import { spreadsheetImportFormats } from "../store/contract";
@@ -19,7 +19,10 @@ const openFilter = {
 };
 
 export const documentCommands: Handlers<DocumentCommands> = {
-  state: (zezavav) => status(zezavav),
+  state(zezavav) {
+    lookOutside(zezavav);
+    return status(zezavav);
+  },
 
   async fullscreen(zezavav, { enabled }) {
     await zezavav.window.setFullScreen(enabled === true);

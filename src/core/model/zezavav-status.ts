@@ -26,6 +26,12 @@ export const modules = [
 
 type ModuleName = (typeof modules)[number];
 
+/** Of an open file, by sync or another program. */
+export type OutsideChange = {
+  id: string;
+  isGone: boolean; // or else there is another version
+};
+
 export type ZezavavStatus = {
   version: string;
   /** The absolute path of the folder with the user's files. */
@@ -33,8 +39,7 @@ export type ZezavavStatus = {
   connection: ConnectionView;
   /** Newest first. */
   recovery: RecoveryItem[];
-  /** The ids of open files that sync or another program has changed on the disk since. */
-  changedOutside: string[];
+  changedOutside: OutsideChange[];
   /** The text of a PDF is being read. */
   pdfImporting: boolean;
   fullScreen: boolean;

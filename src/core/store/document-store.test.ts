@@ -214,12 +214,18 @@ test("an open file that others have replaced is told of, until its text is saved
   const { store, file } = openedStore();
   const target = file("a.txt", "old");
   const { id } = await store.open(target);
+  const changed = async () => {
+    await store.lookOutside();
+    return store.changedOutside();
+  };
   file("a.txt", "newer");
-  expect(store.changedOutside()).toEqual([id]);
+  expect(await changed()).toEqual([{ id, isGone: false }]);
   file("a.txt", "old"); // as when somebody takes his change back
-  expect(store.changedOutside()).toEqual([]);
+  expect(await changed()).toEqual([]);
+  rmSync(target);
+  expect(await changed()).toEqual([{ id, isGone: true }]);
   file("a.txt", "newer");
-  expect(store.changedOutside()).toEqual([id]);
+  expect(await changed()).toEqual([{ id, isGone: false }]);
   await store.save(id, text("old"), path.join(path.dirname(target), "b.txt"));
   expect(store.changedOutside()).toEqual([]);
 });

@@ -32,7 +32,7 @@ import { kindSuffix, type DocumentKind, type DocumentModel } from "../model/docu
 import type { DocumentSession, DocumentView, FileVersion } from "../model/document-session";
 import type { FirstLook } from "../model/first-look";
 import { safeName } from "../model/text/safe-name";
-import type { RecoveryItem } from "../model/zezavav-status";
+import type { OutsideChange, RecoveryItem } from "../model/zezavav-status";
 import { checkedJson } from "./checked-json";
 import type { StoreFormats } from "./contract";
 import { kindFormat } from "./kind-format";
@@ -275,9 +275,13 @@ export class DocumentStore {
     return this.#drafts.list();
   }
 
-  /** The ids of open files that others have changed on the disk since. */
-  changedOutside(): string[] {
+  /** What others had done to open files at the last look. */
+  changedOutside(): OutsideChange[] {
     return this.#outsideChanges.among(this.sessions.values());
+  }
+
+  lookOutside(): Promise<void> {
+    return this.#outsideChanges.look(this.sessions.values());
   }
 
   /** Opens a draft as the file that it was. A file that is still open is newer than its draft. */

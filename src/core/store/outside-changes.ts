@@ -1,30 +1,56 @@
-// Tells which open files are no longer on the disk as they are shown: sync or another program
-// has put a newer version in their place. This is asked after every change in the window, so
-// a file is read only when it was opened, saved or looks different than before.
+// Tells which open files are no longer on the disk as they are shown: sync or another program has
+// put a newer version in their place, or taken them away. This is asked whenever somebody comes
+// back to a file, so it is read only when it looks different than before.
 
+import type { Stats } from "node:fs";
+import { lstat } from "node:fs/promises";
 import type { DocumentSession } from "../model/document-session";
-import { entryAt } from "../files/entry-at";
+import type { OutsideChange } from "../model/zezavav-status";
 import { hashRegularFile, isSameFile, type FileStamp } from "../files/read-regular-file";
 
-type Known = { hash: string; stamp: FileStamp; isChanged: boolean };
+type Known = {
+  path: string;
+  hash: string; // of what is shown
+  stamp?: FileStamp | undefined; // absent where there is no file
+  isAsShown: boolean;
+};
 
 export class OutsideChanges {
-  readonly #known = new WeakMap<object, Known>();
+  readonly #known = new WeakMap<DocumentSession, Known>();
+  #looking: Promise<void> | undefined;
 
-  /** The ids of these files. */
-  among(sessions: Iterable<DocumentSession>): string[] {
-    return [...sessions].filter((session) => this.#isChanged(session)).map(({ id }) => id);
+  /** As of the last look. */
+  among(sessions: Iterable<DocumentSession>): OutsideChange[] {
+    return Array.from(sessions).flatMap((session) => {
+      const known = this.#known.get(session);
+      const isNews = known?.path === session.path && known?.hash === session.hash;
+      return known && isNews && !known.isAsShown ? [{ id: session.id, isGone: !known.stamp }] : [];
+    });
   }
 
-  #isChanged(session: DocumentSession): boolean {
-    const { path, hash } = session;
-    const stamp = path ? entryAt(path) : undefined;
-    if (!path || !hash || !stamp?.isFile()) return false;
+  /** One at a time: a drive that doesn't answer any more must not hold all that reads files. */
+  look(sessions: Iterable<DocumentSession>): Promise<void> {
+    this.#looking ??= this.#lookAtAll([...sessions]).finally(() => (this.#looking = undefined));
+    return this.#looking;
+  }
+
+  async #lookAtAll(sessions: readonly DocumentSession[]): Promise<void> {
+    for (const session of sessions) await this.#lookAt(session);
+  }
+
+  async #lookAt(session: DocumentSession): Promise<void> {
+    const { path } = session;
+    if (!path) return;
+    // Gone alone, or with its drive.
+    const stamp: Stats | undefined = await lstat(path).catch(() => undefined);
+    const { hash } = session; // a save may have ended by now
+    if (!hash) return;
     const known = this.#known.get(session);
-    if (known?.hash === hash && isSameFile(known.stamp, stamp)) return known.isChanged;
-    const isChanged = hashOf(path) !== hash;
-    this.#known.set(session, { hash, stamp, isChanged });
-    return isChanged;
+    const isKnown = known?.path === path && known.hash === hash;
+    if (isKnown && known.stamp && stamp && isSameFile(known.stamp, stamp)) return;
+    // What a link leads to is not asked.
+    const isAsShown = stamp !== undefined && (!stamp.isFile() || hashOf(path) === hash);
+    this.#known.set(session, { path, hash, stamp, isAsShown });
   }
 }
 

@@ -70,7 +70,7 @@ const visits: [screen: string, visit: () => Promise<unknown>][] = [
     async () => {
       await inPage(async (tamwick) => {
         const session = await tamwick.request("new", { kind: "text" });
-        tamwick.sendStatus({ changedOutside: [session.id] });
+        tamwick.sendStatus({ changedOutside: [{ id: session.id, isGone: false }] });
         tamwick.handOver({ kind: "documents", session });
       });
       await page.getByText("This file changed outside Tamwick").waitFor();

@@ -58,7 +58,7 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
         </p>
       )}
       <NewerDraft session={session} />
-      <OutsideChange id={id} />
+      <OutsideChange {...{ id, isShown }} />
       <FaultBoundary>
         <Editor {...{ session, isShown, screens }} />
       </FaultBoundary>
@@ -66,13 +66,23 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
   );
 }
 
-function OutsideChange({ id }: { id: string }) {
-  const isChanged = useWindowState((state) => state.status!.changedOutside.includes(id));
-  if (!isChanged) return null;
+function OutsideChange({ id, isShown }: { id: string; isShown: boolean }) {
+  const { followFiles } = useApp();
+  // Whoever comes back to a file must not write on in an old text.
+  useEffect(() => {
+    if (!isShown) return;
+    followFiles();
+    window.addEventListener("focus", followFiles);
+    return () => window.removeEventListener("focus", followFiles);
+  }, [isShown, followFiles]);
+  const changes = useWindowState((state) => state.status!.changedOutside);
+  const change = changes.find((each) => each.id === id);
+  if (!change) return null;
   return (
     <p className="reason" role="status">
-      This file changed outside Tamwick or on another computer, and its earlier content is shown
-      here. Close it and open it again, or save a separate copy to keep both versions.
+      {change.isGone
+        ? "This file was moved or deleted outside Tamwick, or its drive is gone. Save it to keep what is shown here."
+        : "This file changed outside Tamwick or on another computer, and its earlier content is shown here. Close it and open it again, or save a separate copy to keep both versions."}
     </p>
   );
 }
