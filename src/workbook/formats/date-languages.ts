@@ -65,10 +65,16 @@ function libraryLanguage(language: string): string | undefined {
 
 /** What cells show for true and for false. */
 export function logicalWords(language: string): readonly [string, string] {
-  const [whenTrue = "TRUE", whenFalse = "FALSE"] =
-    getLocale(libraryLanguage(language) ?? "en")?.bool ?? [];
-  return [whenTrue, whenFalse];
+  let words = knownWords.get(language);
+  if (!words) {
+    const [whenTrue = "TRUE", whenFalse = "FALSE"] =
+      getLocale(libraryLanguage(language) ?? "en")?.bool ?? [];
+    knownWords.set(language, (words = [whenTrue, whenFalse]));
+  }
+  return words;
 }
+
+const knownWords = new Map<string, readonly [string, string]>();
 
 /**
  * What a language changes in a date: "/" stands for its own sign, and some bend the month

@@ -10,6 +10,8 @@ import { exampleOf, numberLike, truthLike } from "../written/written-signs";
 
 export class FieldCells {
   readonly #reader: FieldReader;
+  /** By column and field: days and names return. */
+  readonly #cells: Map<string, WorksheetCell>[] = [];
   /** Cells that look alike share their format. */
   readonly #formats = new Map<string, CellFormat>();
   readonly #shapes = new Map<string, CellFormat | undefined>();
@@ -19,6 +21,13 @@ export class FieldCells {
   }
 
   cell(field: string, column: number): WorksheetCell {
+    const cells = (this.#cells[column] ??= new Map());
+    let cell = cells.get(field);
+    if (!cell) cells.set(field, (cell = this.#readCell(field, column)));
+    return cell;
+  }
+
+  #readCell(field: string, column: number): WorksheetCell {
     const { value, code = "General" } = this.#reader.meaning(field, column) ?? { value: field };
     if (typeof value === "boolean" && truthLike(field, value) === field)
       return { value, type: "boolean", format: this.#format(code, field) };

@@ -23,6 +23,8 @@ export class FieldTexts {
   readonly #sheet: WorksheetModel;
   /** The first format that a text file brought to each column, for dates and for all else. */
   readonly #formats = new Map<string, CellFormat>();
+  /** The same days and amounts return. */
+  readonly #known = new Map<string, string | undefined>();
   /** How the first number is written. */
   #usual: string | undefined;
 
@@ -45,22 +47,33 @@ export class FieldTexts {
 
   text(address: string, value: FormulaValue): string {
     const { formula, type } = this.#sheet.cells[address] ?? {};
+    if (typeof value === "string" && (formula || type !== "number")) return value;
     const format = shownFormat(this.#model, this.#sheet, address, value);
-    const date1904 = this.#model.date1904 === true;
     // A number that is kept as a text is written with its own digits.
     const isOwn = format?.written !== undefined || typeof value === "string";
     const like = isOwn ? format : this.#formats.get(keyOf(address, format));
     if (typeof value === "boolean") return truthLike(like?.written, value);
-    const number = numberIn(value as CellValue, formula ? undefined : type);
+    const number = numberIn(value as CellValue, type);
     if (number === undefined) return valueText(value);
-    if (isNumberExample(like?.written)) {
-      const code = numberFormatCode(like);
-      const shown = numberLike(like.written, value as number | string, code, date1904);
-      const read = readLike(like.written, shown, code, date1904);
-      if (read !== undefined && isSameNumber(read, number)) return shown;
-    }
-    if (isDateNumberFormat(format)) return clearMoment(number, numberFormatCode(format), date1904);
+    const shown = like && this.#numberLike(like, value as number | string);
+    if (shown !== undefined) return shown;
+    if (isDateNumberFormat(format))
+      return clearMoment(number, numberFormatCode(format), this.#model.date1904);
     return this.#usual ? numberLike(this.#usual, value as number | string) : valueText(value);
+  }
+
+  /** Nothing where this format doesn't say all of the number. */
+  #numberLike({ written, ...format }: CellFormat, value: number | string): string | undefined {
+    if (!isNumberExample(written)) return undefined;
+    const code = numberFormatCode(format);
+    const key = `${value} ${written} ${code}`;
+    if (!this.#known.has(key)) {
+      const text = numberLike(written, value, code, this.#model.date1904);
+      const read = readLike(written, text, code, this.#model.date1904);
+      const isWhole = read !== undefined && isSameNumber(read, Number(value));
+      this.#known.set(key, isWhole ? text : undefined);
+    }
+    return this.#known.get(key);
   }
 }
 

@@ -46,7 +46,7 @@ export function readLike(
   example: string,
   written: string,
   code: string,
-  date1904: boolean,
+  date1904 = false,
 ): number | undefined {
   const [, groupSign, decimalSign] = numberExample.exec(example)!;
   const spelling = {
