@@ -9,6 +9,8 @@ const headings = ":is(h1,h2,h3,h4,h5,h6)";
 export const headingSizes = [24, 19.5, 16, 14, 12, 11];
 export const codeFont = "Courier New";
 export const codeSize = 10; // points
+export const widestPicture = 600; // pixels
+export const contentsIndent = 14; // points for each level of a table of contents
 
 /** For the blocks inside the elements that `selector` matches. */
 export function blockSizesCss(selector = ""): string {

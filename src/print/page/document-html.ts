@@ -9,6 +9,8 @@ import {
   paragraphLineStyle,
   type LineSpacingAttributes,
 } from "../../documents/model/line-spacing";
+import { contentsClass, paragraphBreakCss } from "../../documents/model/page-breaks";
+import { paperPixels } from "../../documents/model/paper-pixels";
 import { decodeBase64 } from "../../documents/model/pictures/base64";
 import { checkPicture } from "../../documents/model/pictures/picture-info";
 import {
@@ -34,13 +36,13 @@ import type {
   TextNode,
   TextStyleAttributes,
 } from "../../documents/model/rich-document";
+import { contentsIndent, widestPicture } from "../../documents/model/text-look";
 import { resolveDocumentChanges } from "../../documents/review/tracked-changes";
 import { documentCellPaddingCss } from "../../documents/tables/cell-margins";
 import { documentTableColumnPercentages } from "../../documents/tables/column-widths";
 import { documentTableCss } from "../../documents/tables/table-style";
 import { htmlEscape, preText } from "./html-escape";
 import type { PageLook } from "./page-look";
-import { paperPixels } from "./paper-pixels";
 import { plainTextHtml } from "./plain-text-html";
 
 /** The page whose content is written, and how far it has come. */
@@ -66,9 +68,6 @@ export const ownParagraph = "data-tamwick-line-rule";
 /** Not every program strikes out deletions by itself: 9 days made 12 would read "912 days". */
 const deletedStyle = `${deletedColor};text-decoration:line-through`;
 
-const widestPicture = 600; // pixels
-const aroundPicture = 32; // pixels of its page
-
 /** With its endnotes, and the comments if the review shows them. */
 export function documentHtml(document: RichDocument, layout: FullLayout, look: PageLook): string {
   const display = document.review?.display ?? "markup";
@@ -78,7 +77,7 @@ export function documentHtml(document: RichDocument, layout: FullLayout, look: P
     look,
     display,
     hasColumns: columns.count > 1,
-    highestPicture: look.isPaper ? paperPixels(layout).textHeight - aroundPicture : Infinity,
+    highestPicture: look.isPaper ? paperPixels(layout).highestPicture : Infinity,
     references: referenceItems(doc),
     footnotes: 0,
     endnotes: 0,
@@ -270,9 +269,9 @@ function contentsHtml(levels: number, { references }: Page): string {
     .filter(({ level }) => level <= levels)
     .map(
       ({ level, title, href }) =>
-        `<p style="margin-left:${(level - 1) * 14}pt"><a href="#${href}">${htmlEscape(title)}</a></p>`,
+        `<p style="margin-left:${(level - 1) * contentsIndent}pt"><a href="#${href}">${htmlEscape(title)}</a></p>`,
     );
-  return `<section class="tamwick-contents"><h2>Contents</h2>${entries.join("")}</section>`;
+  return `<section class="${contentsClass}"><h2>Contents</h2>${entries.join("")}</section>`;
 }
 
 function pictureHtml(attrs: ImageAttributes, { highestPicture }: Page): string {
@@ -405,8 +404,7 @@ function elementStyle(node: RichDocumentNode, page: Page, { table, hasBreak }: A
     ...points("text-indent", attrs.indentFirst),
     ...itemIndentCss(attrs),
     ...(attrs.pageBreakBefore && !hasBreak ? ["break-before:page"] : []),
-    ...(attrs.keepNext ? ["break-after:avoid"] : []),
-    ...(attrs.keepLines ? ["break-inside:avoid"] : []),
+    ...paragraphBreakCss(attrs),
     ...(attrs.widowControl === false ? [] : ["orphans:2;widows:2"]),
   ];
 }

@@ -7,6 +7,8 @@ import type { FullLayout } from "../../documents/model/layout";
 import { ligatureCss } from "../../documents/model/ligatures";
 import { paragraphLineCss } from "../../documents/model/line-spacing";
 import { documentListCss } from "../../documents/model/list-style";
+import { pageBreakCss } from "../../documents/model/page-breaks";
+import { paperPixels } from "../../documents/model/paper-pixels";
 import {
   blockSizesCss,
   codeFont,
@@ -15,7 +17,6 @@ import {
   documentTextCss,
 } from "../../documents/model/text-look";
 import type { PageLook } from "./page-look";
-import { paperPixels } from "./paper-pixels";
 import {
   contentId,
   crowdedClass,
@@ -33,9 +34,11 @@ export function pageStyles(layout: FullLayout, look: PageLook, isPaginated: bool
     look.isPaper ? officeFontCss() : "",
     paragraphLineCss,
     fixedRules(look),
+    pageBreakCss("body"),
     documentListCss("body"),
     look.isPaper ? documentTextCss("body") : documentPictureCss("body"),
     bodyRule(layout, look),
+    look.isPaper ? "figure{line-height:0}" : "", // it is as high as its picture
     look.isPaper ? marginRules(layout, isPaginated) : "",
     look.isPaper ? columnRules : "",
     isPaginated ? pagedRules(layout, look) : "",
@@ -54,14 +57,13 @@ function fixedRules({ fontFamily }: PageLook): string {
 html{color:#17233b;background:white}
 body{margin:0;font:12pt ${arial};line-height:1.3;overflow-wrap:anywhere}
 p{margin:0 0 6pt;white-space:pre-wrap}
-h1,h2,h3,h4,h5,h6{color:#152238;break-after:avoid;margin:12pt 0 6pt}
+h1,h2,h3,h4,h5,h6{color:#152238;margin:12pt 0 6pt}
 ${blockSizesCss()}
 table{border-collapse:collapse;width:100%;margin:0;table-layout:fixed}
 td,th{border:var(--word-table-border,1px solid #a9b3c2);padding:0 .5pt;vertical-align:top;white-space:pre-wrap;overflow-wrap:break-word}
 .${crowdedClass} :is(td,th){overflow-wrap:anywhere}
 th{background:#eef2f8;text-align:left}
 thead{display:table-header-group}
-tr,figure{break-inside:avoid}
 figure{margin:8pt 0}
 blockquote{border-left:3px solid #b5bfcd;margin:8pt 0;padding-left:12pt}
 pre{font:${codeSize}pt ${courier};white-space:pre-wrap;background:#f2f4f7;padding:8pt}
@@ -131,7 +133,6 @@ ${measuredRules(layout)}
 sup.tamwick-footnote-call{position:static;font-size:.7em;vertical-align:super;line-height:0}
 .tamwick-footnote-number{font-weight:bold}
 .tamwick-contents a{display:flex;justify-content:space-between;color:inherit;text-decoration:none}
-.tamwick-contents p{break-inside:avoid}
 .tamwick-contents .tamwick-page-number{flex:none;align-self:flex-end;min-width:2em;text-align:right}
 [data-tamwick-away]{display:none!important}`;
 }

@@ -2,6 +2,7 @@
 // the foot of pages.
 
 import { splitBlock } from "./break-page";
+import type { NoteRoom } from "./fit-notes";
 import type { MeasuredPaper } from "./measured-paper";
 import { textBeyond } from "./page-end";
 
@@ -30,31 +31,22 @@ export function takeFootnotes(content: HTMLElement): Footnote[] {
 }
 
 /** Lays notes out as wide as they will stand on paper. */
-export class NoteArea {
+export class NoteArea implements NoteRoom<Footnote> {
+  readonly pageHeight: number;
+  readonly around: number;
   readonly #area: HTMLElement;
-  readonly #around: number; // the height of an area without notes
 
   constructor(paper: MeasuredPaper, notes: readonly Footnote[]) {
+    this.pageHeight = paper.pageHeight;
     this.#area = newArea();
     this.#area.style.visibility = "hidden";
     paper.content.before(this.#area);
-    this.#around = this.#area.getBoundingClientRect().height;
+    this.around = this.#area.getBoundingClientRect().height;
     this.#area.append(...notes.map(({ note }) => note));
     const heights = notes.map(({ note }) => note.getBoundingClientRect().height);
     for (const [i, note] of notes.entries()) note.height = heights[i]!;
   }
 
-  /** Nothing without notes. */
-  heightOf(notes: readonly Footnote[]): number {
-    return notes.length === 0 ? 0 : this.heightBefore(notes);
-  }
-
-  /** Down to where the next note would begin. */
-  heightBefore(notes: readonly Footnote[]): number {
-    return notes.reduce((sum, { height }) => sum + height, this.#around);
-  }
-
-  /** Keeps the lines that fit into the height, and gives a note of the others. Nothing if none fits. */
   split(footnote: Footnote, height: number): Footnote | undefined {
     const { note } = footnote;
     const lowest = note.getBoundingClientRect().top + height;

@@ -4,6 +4,7 @@
 import { memo, useEffect, useLayoutEffect, useState } from "react";
 import { paragraphLineCss } from "../../../documents/model/line-spacing";
 import { documentListCss } from "../../../documents/model/list-style";
+import { pageBreakCss } from "../../../documents/model/page-breaks";
 import { blockSizesCss, documentTextCss } from "../../../documents/model/text-look";
 import { failureMessage } from "../../failure-message";
 import { QuietPanel } from "../../look/quiet-panel";
@@ -44,6 +45,7 @@ const textCss = [
   documentTextCss(".document-content"),
   blockSizesCss(".document-content"),
   paragraphLineCss,
+  pageBreakCss(".document-content"),
 ].join("\n");
 
 /** Not drawn again for new properties: its parts know what they depend on. */

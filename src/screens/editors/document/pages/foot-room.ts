@@ -1,49 +1,61 @@
 // What room footnotes take at the foot of their pages on paper. On the screen, the texts of all
 // of them stand behind the text.
 
-const noteLine = 14.4; // pixels; print has 9 points, 1.2 times as high
-const aboveNotes = 9; // with the line there
-const mostForNotes = 0.7; // of a page; longer ones go on at the next
+import { cutNotes, fitNotes, type NoteRoom } from "../../../../print/runtime/fit-notes";
 
-type TopOf = (element: Element) => number;
+const noteLine = 14.4; // pixels: 9 points, 1.2 times as high
 
-export class FootRoom {
-  readonly #notes: { top: number; height: number }[]; // where their numbers stand
+/** All lengths are in pixels, without zoom. */
+type PageNote = {
+  top: number; // of its number in the text
+  height: number;
+};
 
-  constructor(page: HTMLElement, topOf: TopOf) {
+type BoxOf = (element: Element) => { top: number; height: number };
+
+/** Is asked for one page after the other. */
+export class FootRoom implements NoteRoom<PageNote> {
+  readonly pageHeight: number;
+  readonly around = 9; // the line above, and the space below it
+  #waiting: PageNote[]; // their numbers stand further on
+  #carried: PageNote[] = []; // from the page before
+
+  constructor(page: HTMLElement, pageHeight: number, boxOf: BoxOf) {
+    this.pageHeight = pageHeight;
     const texts = page.querySelectorAll(".document-endnotes:not([data-begins-page]) p");
     const calls = page.querySelectorAll('[data-note="footnote"]');
-    this.#notes = Array.from(texts, (text, i) => ({
-      top: calls[i] ? topOf(calls[i]) : Infinity,
-      height: linesOf(text) * noteLine,
-    }));
-  }
-
-  /** For what stands between two places of the text. */
-  between(start: number, end: number): number {
-    const heights = this.#notes.flatMap(({ top, height }) =>
-      top >= start && top < end ? height : [],
-    );
-    return heights.reduce((sum, height) => sum + height, heights.length > 0 ? aboveNotes : 0);
+    this.#waiting = Array.from(texts, (text, i) => {
+      const call = calls[i] && boxOf(calls[i]);
+      return { top: call ? call.top + call.height / 2 : Infinity, height: boxOf(text).height };
+    });
   }
 
   /**
-   * The end of a page whose notes have room below its text. `endAbove` gives the one of a page
-   * that has to end at a place.
+   * Where a page ends whose notes have room below its text. `endWith` gives the end while that
+   * height is left for notes, and the start of the page when nothing fits above them.
    */
-  fit(start: number, limit: number, endAbove: (limit: number) => number): number {
-    const most = (limit - start) * mostForNotes;
-    for (let room = 0; ;) {
-      const end = endAbove(limit - room);
-      const needed = Math.min(most, this.between(start, end));
-      if (needed <= room) return end;
-      room = needed;
-    }
+  fit(start: number, endWith: (height: number) => number): number {
+    let left: number | undefined;
+    let end = start;
+    const notesAbove = (height: number) => {
+      if (height !== left) end = endWith((left = height));
+      return this.#waiting.filter(({ top }) => top < end);
+    };
+    let fitted = fitNotes(this, this.#carried, notesAbove);
+    if (end < start + 1 && fitted.height > 0) {
+      // What comes next needs more of the page than notes leave: they go to the next one.
+      fitted = { notes: notesAbove(0), height: 0 };
+      this.#carried.push(...fitted.notes);
+    } else this.#carried = cutNotes(this, [...this.#carried, ...fitted.notes], fitted.height);
+    this.#waiting = this.#waiting.filter((note) => !fitted.notes.includes(note));
+    return end;
   }
-}
 
-function linesOf(text: Element): number {
-  const range = document.createRange();
-  range.selectNodeContents(text);
-  return new Set(Array.from(range.getClientRects(), ({ top }) => Math.round(top))).size;
+  split(note: PageNote, height: number): PageNote | undefined {
+    const kept = Math.floor(height / noteLine) * noteLine;
+    if (kept <= 0) return undefined;
+    const rest = { ...note, height: note.height - kept };
+    note.height = kept;
+    return rest;
+  }
 }

@@ -1,42 +1,63 @@
-// Finds what begins the next page on paper, among blocks that stand below one another: whole
-// lines, at least two of a paragraph, whole rows and pictures, and headings with what follows.
+// Finds where pages end in the text, which is one long sheet here. On paper the browser ends
+// them, by the rules of `documents/model/page-breaks`: at the last of the best places of a page.
 
-import type { Node } from "@tiptap/pm/model";
-import type { EditorView } from "@tiptap/pm/view";
-import { textBlocks } from "./text-block-view";
+import { holdsBlocks } from "../../../../print/runtime/page-end";
 
 const fewestLines = 2; // of a paragraph, at the end of a page and at the beginning of the next
-const rounding = 0.5; // pixels
+const rounding = 0.05; // pixels
+
+/** A place where a page may end: at the top of what follows. */
+type Place = { top: number; worth: number };
+
+/** What a place is worth that parts blocks which belong together, or leaves a line alone. */
+const parting = 1;
+const lonely = 2;
+const good = 3;
+
+type Page = {
+  start: number;
+  end: number; // nothing reaches beyond it
+};
 
 /**
  * Looks through the text as it stands now. All places are in pixels on the screen. There may be
- * hundreds of pages: nothing here asks for the style of a block that no page ends in.
+ * hundreds of pages: nothing here asks for the style of a block that is far from their ends.
  */
 export class PageFinder {
   readonly #blocks: Element[];
-  readonly #nodes: ReadonlyMap<Element, Node>;
   readonly #zoom: number;
+  readonly #pageHeight: number; // of the text, in pixels on the screen
   #start = 0; // of the page
   #first = 0; // of its blocks, or one before it
   #at = 0; // the block in which it ends
 
-  constructor(view: EditorView, zoom: number) {
-    this.#blocks = [...view.dom.children];
-    this.#nodes = new Map(Array.from(textBlocks(view).all, ({ dom, node }) => [dom, node]));
+  constructor(text: Element, zoom: number, pageHeight: number) {
+    this.#blocks = [...text.children];
     this.#zoom = zoom;
+    this.#pageHeight = pageHeight;
   }
 
   /**
-   * The top of what no longer fits above the limit. Nothing when all the text does. To be asked
-   * for one page after the other, as often as need be.
+   * The top of what begins the next page, when this one ends at the limit at the latest. Nothing
+   * when all the text fits, or all down to the stop. The start when nothing fits at all. To be
+   * asked for one page after the other, as often as need be.
    */
-  nextTop(start: number, limit: number): number | undefined {
+  nextTop(start: number, limit: number, stop = Infinity): number | undefined {
     if (start !== this.#start) this.#first = this.#at;
     this.#start = start;
-    const end = limit - this.#headingAbove(start);
-    const isBeyond = (block: Element) => this.#placeOf(block).bottom > end + rounding;
-    this.#at = firstIndex(this.#blocks, isBeyond, this.#first);
-    return this.#topFrom(this.#blocks, this.#at, end);
+    const page = { start, end: limit - this.#headingAbove(start) };
+    if (stop <= page.end) return undefined;
+    this.#at = this.#firstBeyond(this.#blocks, page.end, this.#first);
+    const crossing = this.#blocks[this.#at];
+    if (!crossing || placeOf(crossing, this.#zoom).top >= stop - rounding) return undefined;
+
+    let best: Place = { top: start, worth: 0 };
+    for (const place of this.#placesAmong(this.#blocks, this.#at, page)) {
+      if (place.top <= start + rounding) break;
+      if (place.worth > best.worth) best = place;
+      if (best.worth === good) break;
+    }
+    return best.top;
   }
 
   /** A table that goes on over several pages has its heading on each of them. */
@@ -44,79 +65,118 @@ export class PageFinder {
     const table = this.#blocks[this.#first];
     if (!(table instanceof HTMLTableElement)) return 0;
     const { top, bottom } = table.getBoundingClientRect();
-    if (start <= top + rounding || start >= bottom - rounding) return 0;
-    const rows = [...table.rows];
-    const body = rows.find(({ cells }) => [...cells].some(({ tagName }) => tagName === "TD"));
-    return body ? body.getBoundingClientRect().top - top : 0;
+    return start <= top + rounding || start >= bottom - rounding ? 0 : headingHeight(table);
   }
 
-  #topAmong(blocks: Element[], limit: number): number | undefined {
-    const isBeyond = (block: Element) => this.#placeOf(block).bottom > limit + rounding;
-    return this.#topFrom(blocks, firstIndex(blocks, isBeyond), limit);
+  /** From the last one up: at the tops of the blocks as far as that one, and within them. */
+  *#placesAmong(blocks: Element[], last: number, page: Page): Iterable<Place> {
+    for (let i = last; i >= 0; i -= 1) {
+      yield* this.#placesWithin(blocks[i]!, page);
+      if (i === 0) return;
+      const worth = staysWithNext(blocks[i - 1]!) ? parting : good;
+      yield { top: placeOf(blocks[i]!, this.#zoom).top, worth };
+    }
   }
 
-  /** The page ends in that block or before it. Nothing also when the first one begins the next. */
-  #topFrom(blocks: Element[], at: number, limit: number): number | undefined {
-    const block = blocks[at];
-    if (!block) return undefined;
-    const cut = this.#topWithin(block, limit);
-    if (cut !== undefined) return cut;
-    while (at > 0 && this.#staysWithNext(blocks[at - 1]!)) at -= 1;
-    return at > 0 ? this.#placeOf(blocks[at]!).top : undefined;
+  *#placesWithin(block: Element, page: Page): Iterable<Place> {
+    const { top, bottom } = placeOf(block, this.#zoom);
+    if (top >= page.end) return;
+    if (isText(block)) yield* this.#placesInText(block, page);
+    else if (block instanceof HTMLTableElement) yield* this.#placesBelow([...block.rows], page);
+    else if (holdsBlocks(block)) yield* this.#placesBelow([...block.children], page);
+    else if (block instanceof HTMLTableRowElement) {
+      // Its longest cell decides. Only a row that is longer than a page is cut with a good will.
+      const ends = Array.from(block.cells, ({ lastElementChild }) =>
+        lastElementChild ? lastElementChild.getBoundingClientRect().bottom : 0,
+      );
+      const longest = block.cells[ends.indexOf(Math.max(...ends))]!;
+      const room = this.#pageHeight - headingHeight(block.closest("table")!);
+      for (const { top: place, worth } of this.#placesBelow([...longest.children], page))
+        yield { top: place, worth: bottom - top > room ? worth : parting };
+    }
   }
 
-  #topWithin(block: Element, limit: number): number | undefined {
-    if (this.#placeOf(block).top >= limit) return undefined;
-    if (isText(block)) return this.#lineTop(block, limit);
-    if (block instanceof HTMLTableElement) return this.#topAmong([...block.rows], limit);
-    const holdsBlocks = /^(?:UL|OL|LI|BLOCKQUOTE)$/.test(block.tagName);
-    return holdsBlocks ? this.#topAmong([...block.children], limit) : undefined;
+  #placesBelow(blocks: Element[], page: Page): Iterable<Place> {
+    const last = Math.min(this.#firstBeyond(blocks, page.end), blocks.length - 1);
+    return this.#placesAmong(blocks, last, page);
   }
 
-  #lineTop(block: HTMLElement, limit: number): number | undefined {
-    if (this.#nodes.get(block)?.attrs.keepLines) return undefined;
-    const { lineHeight, paddingTop, paddingBottom } = getComputedStyle(block);
-    const [line, above, below] = [lineHeight, paddingTop, paddingBottom].map(
-      (length) => Number.parseFloat(length) * this.#zoom,
-    );
-    const { top, bottom } = this.#placeOf(block);
-    const lines = Math.round((bottom - top - above! - below!) / line!);
-    const fitting = Math.floor((limit + rounding - top - above!) / line!);
-    if (fitting < fewestLines) return undefined;
+  /** The first block that reaches beyond the end. It is looked for near the beginning first. */
+  #firstBeyond(blocks: Element[], end: number, beginning = 0): number {
+    const isBeyond = (block: Element) => placeOf(block, this.#zoom).bottom > end + rounding;
+    let from = beginning;
+    let to = beginning;
+    for (let step = 8; to < blocks.length && !isBeyond(blocks[to]!); step *= 2) {
+      from = to + 1;
+      to = Math.min(to + step, blocks.length);
+    }
+    while (from < to) {
+      const middle = (from + to) >> 1;
+      if (isBeyond(blocks[middle]!)) to = middle;
+      else from = middle + 1;
+    }
+    return from;
+  }
+
+  *#placesInText(block: HTMLElement, { start, end }: Page): Iterable<Place> {
+    const style = getComputedStyle(block);
+    if (style.breakInside === "avoid") return;
+    const pixels = (length: string) => Number.parseFloat(length) * this.#zoom;
+    const { top, bottom } = placeOf(block, this.#zoom);
+    const first = top + pixels(style.paddingTop);
+    const height = bottom - pixels(style.paddingBottom) - first;
+    const lines = Math.max(1, Math.round(height / pixels(style.lineHeight)));
+    const line = height / lines; // lengths of styles are rounded in the layout
+    const fitting = Math.min(lines, Math.floor((end + rounding - first) / line));
+    const isCrossing = fitting < lines;
+    const staysWhole = Number(style.orphans) > fewestLines;
+    const placeAfter = (count: number, worth: number) => ({ top: first + count * line, worth });
+
+    const before = Math.round((start - first) / line); // lines on earlier pages
+    const most = staysWhole ? lines - 1 : lines - fewestLines;
+    if (before > 0) {
+      const count = Math.min(fitting, most);
+      if (isCrossing) yield placeAfter(count > before ? count : fitting, good);
+      return;
+    }
     // Of three lines the last one goes alone.
-    const before = Math.max(fewestLines, Math.min(fitting, lines - fewestLines));
-    return top + above! + before * line!;
+    const count = Math.min(fitting, Math.max(most, Math.min(fewestLines, lines - 1)));
+    if (count < 1) return;
+    const isLonely = count < fewestLines || (lines - count < fewestLines && !isCrossing);
+    yield placeAfter(count, staysWhole || isLonely ? lonely : good);
   }
+}
 
-  /** Measured lines are drawn a little lower or higher than they take room. */
-  #placeOf(block: Element): { top: number; bottom: number } {
-    const { top, bottom } = block.getBoundingClientRect();
-    const offset = isText(block) ? block.style.getPropertyValue("--tamwick-line-offset") : "";
-    const moved = (Number.parseFloat(offset) || 0) * this.#zoom;
-    return { top: top - moved, bottom: bottom - moved };
-  }
-
-  #staysWithNext(block: Element): boolean {
-    return /^H[1-6]$/.test(block.tagName) || !!this.#nodes.get(block)?.attrs.keepNext;
-  }
+/** Measured lines are drawn a little lower or higher than they take room. */
+function placeOf(block: Element, zoom: number): { top: number; bottom: number } {
+  const { top, bottom } = block.getBoundingClientRect();
+  const offset = isText(block) ? block.style.getPropertyValue("--tamwick-line-offset") : "";
+  const moved = (Number.parseFloat(offset) || 0) * zoom;
+  return { top: top - moved, bottom: bottom - moved };
 }
 
 function isText(block: Element): block is HTMLElement {
   return /^(?:P|H[1-6]|PRE)$/.test(block.tagName);
 }
 
-/** The first block that passes, where all behind it do. It is looked for near the beginning first. */
-function firstIndex(blocks: Element[], passes: (block: Element) => boolean, beginning = 0): number {
-  let from = beginning;
-  let to = beginning;
-  for (let step = 8; to < blocks.length && !passes(blocks[to]!); step *= 2) {
-    from = to + 1;
-    to = Math.min(to + step, blocks.length);
-  }
-  while (from < to) {
-    const middle = (from + to) >> 1;
-    if (passes(blocks[middle]!)) to = middle;
-    else from = middle + 1;
-  }
-  return from;
+/** As the last one in a list does for the whole list. */
+function staysWithNext(block: Element): boolean {
+  if (block instanceof HTMLTableRowElement) return isHeading(block);
+  if (getComputedStyle(block).breakAfter === "avoid") return true;
+  const last = holdsBlocks(block) && block.lastElementChild;
+  return last ? staysWithNext(last) : false;
+}
+
+const isHeading = ({ cells }: HTMLTableRowElement) =>
+  Array.from(cells).every(({ tagName }) => tagName === "TH");
+
+/** Of the rows that stand at the top of each page: none whose cells reach down into the others. */
+function headingHeight(table: HTMLTableElement): number {
+  const rows = [...table.rows];
+  const count = rows.findIndex((row) => !isHeading(row));
+  const reachesDown = rows
+    .slice(0, Math.max(0, count))
+    .some(({ cells }, i) => Array.from(cells).some(({ rowSpan }) => i + rowSpan > count));
+  if (count <= 0 || reachesDown) return 0;
+  return rows[count]!.getBoundingClientRect().top - table.getBoundingClientRect().top;
 }

@@ -105,14 +105,17 @@ export class PageEnds {
       stops.push({ top: top + height, height: 0, isBreak: true });
     } else stops.push({ top: textEnd, height: 0, isBreak: true });
 
-    const finder = new PageFinder(this.#editor.view, zoom);
+    const { textHeight } = sheet;
+    const finder = new PageFinder(this.#text, zoom, textHeight * zoom);
     const isInColumns = this.#text.closest(".in-columns") !== null;
-    const footRoom = new FootRoom(this.#page, (element) => boxOf(element).top);
-    const pages = layOutPages(stops, sheet, (start, limit) => {
+    const footRoom = new FootRoom(this.#page, textHeight, boxOf);
+    const onScreen = (place: number) => place * zoom + pageTop;
+    const pages = layOutPages(stops, sheet, (start, stop) => {
+      const limit = start + textHeight;
       if (isInColumns || start >= textEnd) return limit;
-      return footRoom.fit(start, limit, (end) => {
-        const next = finder.nextTop(start * zoom + pageTop, end * zoom + pageTop);
-        return next === undefined ? Infinity : (next - pageTop) / zoom;
+      return footRoom.fit(start, (notes) => {
+        const next = finder.nextTop(onScreen(start), onScreen(limit - notes), onScreen(stop));
+        return next === undefined ? stop : (next - pageTop) / zoom;
       });
     });
 

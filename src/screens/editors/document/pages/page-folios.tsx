@@ -4,6 +4,7 @@ import { useLayoutEffect, useRef, useState } from "react";
 import { paperSize } from "../../../../core/model/paper";
 import { sameValue } from "../../../../core/model/same-value";
 import type { FullLayout } from "../../../../documents/model/layout";
+import { paperPixels } from "../../../../documents/model/paper-pixels";
 import { reviewOf } from "../model/review";
 import { useDocument, useOpenDocument, type OpenDocument } from "../open-document";
 import { PageEnds } from "./page-ends";
@@ -53,6 +54,7 @@ function pageLook(document: OpenDocument) {
   const { header, footer, ...layout } = doc.attrs.pageLayout as FullLayout;
   const sheet = {
     height: paperSize(layout.paper, layout.landscape).height * pixelsPerInch,
+    textHeight: paperPixels(doc.attrs.pageLayout).textHeight,
     top: layout.top * pixelsPerInch,
     bottom: layout.bottom * pixelsPerInch,
   };

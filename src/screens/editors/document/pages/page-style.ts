@@ -4,6 +4,8 @@ import { paperSize } from "../../../../core/model/paper";
 import { documentFontFamily } from "../../../../documents/model/font-family";
 import type { FullLayout } from "../../../../documents/model/layout";
 import { ligatureCss } from "../../../../documents/model/ligatures";
+import { paperPixels } from "../../../../documents/model/paper-pixels";
+import { widestPicture } from "../../../../documents/model/text-look";
 import { pixelsPerInch } from "./page-zoom";
 
 export function sheetStyle(layout: FullLayout) {
@@ -13,6 +15,8 @@ export function sheetStyle(layout: FullLayout) {
     width: `${width * pixelsPerInch}px`,
     minHeight: `${height * pixelsPerInch}px`,
     padding: [top, right, bottom, left].map((margin) => `${margin * pixelsPerInch}px`).join(" "),
+    "--tamwick-widest-picture": `${widestPicture}px`,
+    "--tamwick-highest-picture": `${paperPixels(layout).highestPicture}px`,
     ...fontStyle(layout),
   };
 }

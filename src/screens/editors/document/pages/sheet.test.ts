@@ -1,13 +1,14 @@
 import { expect, test } from "vitest";
 import { layOutPages, type PageStop } from "./sheet";
 
-const letter = { height: 1056, top: 96, bottom: 96 }; // 864 for the text
+const letter = { height: 1056, textHeight: 864, top: 96, bottom: 96 };
 
 /** Pages of text with lines of 20 pixels. */
 const pages = (sheet: typeof letter, ...stops: PageStop[]) =>
-  layOutPages(stops, sheet, (_, limit) =>
-    limit < stops.at(-1)!.top ? sheet.top + Math.floor((limit - sheet.top) / 20) * 20 : Infinity,
-  );
+  layOutPages(stops, sheet, (start) => {
+    const limit = start + sheet.textHeight;
+    return limit < stops.at(-1)!.top ? start + Math.floor(sheet.textHeight / 20) * 20 : Infinity;
+  });
 const end = (top: number): PageStop => ({ top, height: 0, isBreak: true });
 
 test.each([

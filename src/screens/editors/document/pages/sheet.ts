@@ -4,6 +4,7 @@
 /** All lengths are in pixels, without zoom. */
 export type Sheet = {
   height: number; // of one page
+  textHeight: number; // as paper has it
   top: number; // margins
   bottom: number;
 };
@@ -29,22 +30,21 @@ export function numberAboveEnd({ bottom }: Sheet): number {
 }
 
 /**
- * `nextTop` finds what doesn't fit any more on a page whose text begins and has to end at two
- * places, and so begins the next page. The last stop is the end of the text.
+ * `nextTop` finds what begins the next page when the text of one begins there, among all that
+ * stands before the stop. The last stop is the end of the text.
  */
 export function layOutPages(
   stops: readonly PageStop[],
   sheet: Sheet,
-  nextTop: (start: number, limit: number) => number,
+  nextTop: (start: number, stop: number) => number,
 ): Pages {
-  const { height, top, bottom } = sheet;
-  const textHeight = height - top - bottom;
+  const { height, textHeight, top } = sheet;
   const pages: Pages = { heights: [], numbers: [], end: 0 };
   let start = top; // of the page, before the stops grow
   let moved = 0; // by their growth
   for (const stop of stops) {
     for (;;) {
-      const next = nextTop(start, start + textHeight);
+      const next = nextTop(start, stop.top);
       if (next >= stop.top) break;
       start = next > start ? next : start + textHeight; // what is higher than a page is cut
       pages.numbers.push(start - numberHeight + moved);

@@ -24,7 +24,8 @@ function Notes({ heading, notes, beginsPage }: NotesProps) {
       <h2>{heading}</h2>
       {notes.map(({ number, text }) => (
         <p key={number}>
-          {number}. {text}
+          <b>{number}. </b>
+          {text}
         </p>
       ))}
     </section>

@@ -5,7 +5,9 @@ import type { Editor } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import type { EditorView, NodeView } from "@tiptap/pm/view";
 import { sameValue } from "../../../../core/model/same-value";
+import { contentsClass } from "../../../../documents/model/page-breaks";
 import { bibliographyLabel } from "../../../../documents/model/references";
+import { contentsIndent } from "../../../../documents/model/text-look";
 import { afterFrame } from "../../after-frame";
 import { documentSummary, type DocumentSummary } from "../model/document-summary";
 import {
@@ -16,6 +18,7 @@ import {
 type Line = { text: string; level: number };
 
 type ReferenceBlock = {
+  className?: string;
   heading: string;
   /** Shown while there are no lines. */
   hint: string;
@@ -23,6 +26,7 @@ type ReferenceBlock = {
 };
 
 const contents: ReferenceBlock = {
+  className: contentsClass,
   heading: "Contents",
   hint: "Add headings to build your contents.",
   lines: ({ headings }, { attrs }) =>
@@ -38,8 +42,6 @@ const references: ReferenceBlock = {
     citations.map((source) => ({ text: bibliographyLabel(source), level: 1 })),
 };
 
-const indent = 16; // pixels for each level
-
 class ReferenceBlockView implements NodeView {
   readonly dom = document.createElement("section");
   readonly #block: ReferenceBlock;
@@ -51,7 +53,7 @@ class ReferenceBlockView implements NodeView {
     this.#block = block;
     this.#node = node;
     this.#editor = editor;
-    this.dom.className = "document-reference-block";
+    this.dom.className = `document-reference-block ${block.className ?? ""}`;
     this.dom.contentEditable = "false";
     this.#show(view.state.doc);
     editor.on("transaction", this.#follow);
@@ -78,7 +80,7 @@ class ReferenceBlockView implements NodeView {
 function paragraph({ text, level }: Line): HTMLElement {
   const element = document.createElement("p");
   element.textContent = text;
-  element.style.marginLeft = `${(level - 1) * indent}px`;
+  element.style.marginLeft = `${(level - 1) * contentsIndent}pt`;
   return element;
 }
 

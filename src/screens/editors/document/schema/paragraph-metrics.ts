@@ -9,6 +9,7 @@ import {
   type LineRule,
 } from "../../../../documents/model/line-spacing";
 import { itemIndentCss } from "../../../../documents/model/list-style";
+import { paragraphBreakCss } from "../../../../documents/model/page-breaks";
 import type { ParagraphAttributes } from "../../../../documents/model/rich-document";
 import { cssPoints, within } from "./css-values";
 import { hidden } from "./hidden-attribute";
@@ -91,7 +92,7 @@ function writeParagraph(attrs: ParagraphAttributes): Record<string, string> {
     points("margin-left", attrs.indentLeft) +
     points("margin-right", attrs.indentRight) +
     points("text-indent", attrs.indentFirst) +
-    itemIndentCss(attrs)
+    [...itemIndentCss(attrs), ...paragraphBreakCss(attrs)]
       .map((declaration) => `;${declaration}`)
       .join("") +
     (attrs.pageBreakBefore ? ";break-before:page" : "");

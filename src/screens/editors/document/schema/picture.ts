@@ -57,7 +57,9 @@ function isPicture(source: string): boolean {
 function renderHTML(attrs: Record<string, unknown>): Record<string, unknown> {
   const { src, alt, width, height, textAlign } = attrs as ImageAttributes;
   const style = [
-    width && height ? `aspect-ratio:${width}/${height}` : "",
+    width && height
+      ? `aspect-ratio:${width}/${height};--tamwick-picture-shape:${width / height}`
+      : "",
     textAlign === "center" || textAlign === "right" ? "margin-left:auto" : "",
     textAlign === "center" ? "margin-right:auto" : "",
   ];

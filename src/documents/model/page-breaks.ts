@@ -1,0 +1,25 @@
+// Where a page may end in the text of a document. On paper, browsers follow these rules. The
+// editing page is one long sheet: it has the same rules, and numbers its pages by them.
+
+import type { ParagraphAttributes } from "./rich-document";
+
+/** Of a table of contents. */
+export const contentsClass = "tamwick-contents";
+
+const paragraphs = ":is(p,h1,h2,h3,h4,h5,h6,pre)";
+const allLines = 999; // more than a page has
+
+export function paragraphBreakCss({ keepNext, keepLines }: ParagraphAttributes): string[] {
+  return [...(keepNext ? ["break-after:avoid"] : []), ...(keepLines ? ["break-inside:avoid"] : [])];
+}
+
+/**
+ * For the text inside the elements that `selector` matches. Where a browser is told to avoid
+ * breaks in a paragraph, it forgets that what stands before has to stay with it. So such a
+ * paragraph has to have all its lines at the end of a page, or none.
+ */
+export function pageBreakCss(selector: string): string {
+  return `${selector} ${paragraphs}[style*="break-inside:avoid"]{break-inside:auto!important;orphans:${allLines}!important}
+${selector} :is(h1,h2,h3,h4,h5,h6){break-after:avoid}
+${selector} :is(tr,figure,.${contentsClass} p){break-inside:avoid}`;
+}
