@@ -43,6 +43,7 @@ test.each([
   [whole, "", ""],
   [{ type: "list", items: ["Red", "Blue"] }, "rEd", ""],
   [{ type: "list", items: ["Red", "Blue"] }, "Green", "Choose a value from the allowed list."],
+  [{ type: "list", items: ["12/31/2026"] }, 46387, ""],
 ])("%j answers %j with %j", (rule, value, expected) => {
   expect(message(rule, value)).toBe(expected);
 });

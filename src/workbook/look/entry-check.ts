@@ -15,6 +15,8 @@ import { dependentListItems } from "./list-choices";
 export type ValidationEvaluator = CellEvaluator & {
   referenceMatrix(reference: string, origin?: string): ScalarValue[][];
   referenceLocation(reference: string, origin?: string): ReferenceLocation;
+  /** How days are counted. */
+  date1904?: boolean;
   /** The arguments between the parentheses of a call. */
   parseArguments(text: string): string[];
 };
@@ -24,6 +26,7 @@ export function validationEvaluator(engine: WorksheetEngine): ValidationEvaluato
   const evaluate = (formula: string, address: string) =>
     engine.evaluate(formula, `validation:${address}`);
   return Object.assign(evaluate, {
+    date1904: engine.date1904,
     referenceMatrix: (text: string, origin?: string) =>
       engine.referenceMatrix(calculatedTree(text), origin),
     referenceLocation: (text: string, origin?: string) =>
@@ -54,8 +57,9 @@ export function cellValidationMessage(
     const { items, error } = dependentListItems(rule, address, evaluate);
     if (error) return error;
     const entry = foldedText(value);
+    const { date1904 } = evaluate;
     const isEntry = (item: string) =>
-      foldedText(item) === entry || typedValue(item)?.value === value;
+      foldedText(item) === entry || typedValue(item, { date1904 })?.value === value;
     if (items.some(isEntry)) return "";
     return rule.message || "Choose a value from the allowed list.";
   }

@@ -7,7 +7,7 @@ import { calculatedTree } from "../../../formula/formula-tree";
 import { r1c1ToA1 } from "../../../formula/rewriting/r1c1";
 import { relativeFormula } from "../../../formula/rewriting/relative-formula";
 import { parseCellInput } from "../../../workbook/edits/cells/cell-input";
-import { americanSpelling } from "../../../workbook/formats/local-spelling";
+import { localSpelling } from "../../../workbook/formats/local-spelling";
 import { patchedFormat } from "../../../workbook/edits/cells/format-range";
 import { emptiedCell } from "../../../workbook/edits/cells/with-cells";
 import { withRenamedHeadings } from "../../../workbook/edits/tables/renamed-headings";
@@ -103,14 +103,16 @@ function newCell(
   const isText = format?.numberFormat === "text";
   const isValue = member === "value" || member === "value2";
   const formula = isText && isValue ? undefined : formulaOf(content, place, member);
-  if (formula !== undefined) return { ...rest, value: "", type: "text", formula };
+  if (formula !== undefined) return { ...parseCellInput(formula, rest), type: "text" };
   const isAsWritten = isText || content.startsWith("=");
   if (isAsWritten) return { ...rest, value: content, type: "text" };
-  return parseCellInput(content, rest, {
-    date1904: model.date1904,
-    spelling: americanSpelling, // as macros write numbers
-  });
+  const { date1904 } = model;
+  const written = parseCellInput(content, rest, { date1904, spelling: macroSpelling });
+  return written.type === "text" ? parseCellInput(content, rest, model) : written;
 }
+
+/** Macros write numbers like formulas. What they were told by people has the signs of their country. */
+const macroSpelling = { ...localSpelling, decimalSign: ".", groupSign: "," } as const;
 
 /** Texts that only begin like a formula, such as "== Sum ==", have always stayed texts in Value. */
 function formulaOf(text: string, place: Place, member: WrittenMember): string | undefined {
