@@ -18,8 +18,8 @@ import { worksheetFunctions } from "../../../../functions/families";
 import { sheetPrefix } from "../../../../functions/lookup/address-function";
 import { isPattern } from "../../../../functions/text/wildcards";
 import { isNumberText } from "../../../../workbook/model/number-text";
-import type { WorksheetModel } from "../../../../workbook/model/workbook-model";
-import { areasRead, type FormulaPlace, valueOf } from "./formula-place";
+import type { WorksheetCell, WorksheetModel } from "../../../../workbook/model/workbook-model";
+import { areasRead, type FormulaPlace, readableTree, valueOf } from "./formula-place";
 import { meantValue } from "./meant-value";
 
 /** Calculates with the values that texts mean, but for some that stay texts. */
@@ -113,7 +113,7 @@ function textsIn({ model, sheet: own, engine }: FormulaPlace, area: ReferenceLoc
   const { start, end } = area;
   const sheet = model.sheets.find(({ name }) => isSameName(name, area.sheet))!;
   const prefix = sheet === own ? "" : sheetPrefix(sheet.name);
-  return [...textRows(sheet.cells, engine.date1904)].flatMap(([col, rows]) => {
+  return [...textRows(engine.forSheet(sheet.name), sheet)].flatMap(([col, rows]) => {
     if (col < start.col || col > end.col) return [];
     const read = rows.filter((row) => row >= start.row && row <= end.row);
     if (read.length === 0) return [];
@@ -129,23 +129,36 @@ export function columnOf({ sheet, address }: ReferencedCell): string {
 
 type TextRows = ReadonlyMap<number, readonly number[]>; // by column
 
-const knownRows = new WeakMap<WorksheetModel["cells"], TextRows>();
+const knownRows = new WeakMap<WorksheetEngine, TextRows>();
 
 /** Where the cells of a worksheet hold such texts. */
-function textRows(cells: WorksheetModel["cells"], date1904: boolean): TextRows {
-  const known = knownRows.get(cells);
+function textRows(engine: WorksheetEngine, { cells }: WorksheetModel): TextRows {
+  const known = knownRows.get(engine);
   if (known) return known;
   const columns = new Map<number, number[]>();
   for (const address of entryNames(cells)) {
-    const { formula, value, type } = cells[address]!;
-    if (typeof value !== "string" || formula) continue;
-    const isText = type === "text" || (type === undefined && !isNumberText(value));
-    if (!isText || meantValue(value, date1904) === undefined) continue;
+    const text = textIn(cells[address]!, address, engine);
+    if (text === undefined || meantValue(text, engine.date1904) === undefined) continue;
     const { row, col } = parseCellRef(address)!;
     const rows = columns.get(col);
     if (rows) rows.push(row);
     else columns.set(col, [row]);
   }
-  knownRows.set(cells, columns);
+  knownRows.set(engine, columns);
   return columns;
+}
+
+/** Also what LEFT and its like give. Other formulas are too many to calculate them for this. */
+function textIn(
+  { formula, value, type }: WorksheetCell,
+  address: string,
+  engine: WorksheetEngine,
+): string | undefined {
+  if (formula) {
+    const tree = readableTree(formula);
+    const result = tree && readsTexts(tree) && engine.evaluateForDisplay(formula, address);
+    return typeof result === "string" ? result : undefined;
+  }
+  const isText = type === "text" || (type === undefined && !isNumberText(String(value)));
+  return isText && typeof value === "string" ? value : undefined;
 }

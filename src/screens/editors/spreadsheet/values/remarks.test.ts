@@ -22,6 +22,7 @@ const texts: TypedCells = {
   ...{ A1: "Day", A2: "12/31/2025", A3: "1/15/2026", A4: 46_053, A5: 46_081 }, // from 31 January on
   ...{ B1: "Amount", B2: 5, B3: "1,250.00", B4: "7", B5: 9 },
   ...{ C2: "TRUE", C3: true, C4: "007", C5: "Room 5" },
+  ...{ D2: "=RIGHT(A2,4)", D3: "=RIGHT(C5,1)*2" },
 };
 
 test.each([
@@ -48,6 +49,7 @@ test.each([
   ["B3", ""],
   ['LEFT(A2,2)="12"', ""],
   ["RIGHT(A2,4)=2025", '"2025" is text'],
+  ["SUM(D2:D3)", "D2 is text"],
   ["SUM(C4:C5)", ""],
   ["SUM(B2:B3;1)", ""], // can't be read, as its error says
 ])("%s: %s", (formula, expected) => {
