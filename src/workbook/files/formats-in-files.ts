@@ -1,11 +1,12 @@
 // Formulas without a number format show their results like the cells that they read. No other
 // program does so in a file: there, each formula needs a format of its own.
 
+import { isBlankCell } from "../../calculation/cell-content";
 import { entryNames } from "../../core/model/entry-names";
 import type { WorksheetEngine } from "../../formula/types";
 import { logicalWords } from "../formats/date-languages";
 import { localSpelling } from "../formats/local-spelling";
-import { ResultFormats, shownFormat } from "../look/result-formats";
+import { resultFormats } from "../look/result-formats";
 import type {
   CellFormat,
   WorkbookModel,
@@ -19,12 +20,16 @@ export function withShownFormats(
   sheet: WorksheetModel,
   engine: WorksheetEngine,
 ): WorksheetModel {
-  const calculator = engine.forSheet(sheet.name);
-  const formatOf = ({ formula, format, type, value }: WorksheetCell, address: string) => {
-    if (format?.numberFormat) return format;
-    const shown = formula ? calculator.evaluate(formula, address) : value;
-    const isTruth = typeof shown === "boolean" || (type === "boolean" && !!shown && !formula);
-    return isTruth ? truthFormat(format) : shownFormat(model, sheet, address, shown);
+  const formats = resultFormats(model);
+  const formatOf = (cell: WorksheetCell, address: string) => {
+    const { formula, format, type, value } = cell;
+    if (format?.numberFormat || isBlankCell(cell)) return format;
+    if (!formula)
+      return type === "boolean" || typeof value === "boolean" ? truthFormat(format) : format;
+    // Most formulas need not be calculated for it.
+    if (!formats.takesFormat(sheet, address)) return format;
+    const result = engine.forSheet(sheet.name).evaluate(formula, address);
+    return formats.formatOf(sheet, address, result);
   };
   const changed: WorksheetModel["cells"] = {};
   for (const address of entryNames(sheet.cells)) {
@@ -49,7 +54,7 @@ function truthFormat(look: CellFormat | undefined): CellFormat {
  * to do so until somebody types others.
  */
 export function withPlainResults(model: WorkbookModel, sheet: WorksheetModel): WorksheetModel {
-  const formats = new ResultFormats(model);
+  const formats = resultFormats(model);
   const found = entryNames(sheet.cells).filter((address) => formats.takesFormat(sheet, address));
   if (found.length === 0) return sheet;
   const plain = new Map<CellFormat | undefined, CellFormat>(); // cells that look alike share one
