@@ -20,7 +20,9 @@ export function namedDate(
     const number = dateNumber({ year, month: String(months[0]! + 1), day }, date1904);
     if (number === undefined) return undefined;
     const isWhole = way.names[months[0]!]![0] === name.toLowerCase();
-    const code = way.code.replace("mmmm", isWhole ? "mmmm" : "mmm");
+    const code = way.code
+      .replace("mmmm", isWhole ? "mmmm" : "mmm")
+      .replace(/\bd\b/, day.startsWith("0") ? "dd" : "d");
     const isForeign = way.isEnglish && !language.startsWith("en");
     return { number, code: isForeign ? `[$-409]${code}` : code };
   }

@@ -133,6 +133,10 @@ test.each([
     ["12.50", "12,50"],
     [12.5, "12,50"],
   ], // two people
+  [
+    ["+1.250,50", "\u221212,5", "+49"],
+    [1250.5, -12.5, "+49"],
+  ],
 ])("the column %j means %j", (fields, values) => {
   const text = fields.map((field) => `"${field}"\n`).join("");
   const { cells } = readDelimited(Buffer.from(text)).model.sheets[0]!;
@@ -154,8 +158,10 @@ const germanBank = `Tag;Zweck;Konto;Betrag;Saldo;Ok
 
 test.each([
   germanBank,
+  "Betrag;A\n+1.250,50;a\n\u221212,5;a\n-12,50;a",
   "Datum;Belopp\n2026-01-05;-1 250,00\n2026-01-06 10:15:00;1 250\n2026-01-07;15%",
   'Date,Amount,Time\n12/31/2026,"-1,250.00",9:15 AM\n1/5/2026,12.50,37:30\n1/5/26,-0.00,1.5e-07',
+  'Amount,Phone\n12.50,+4917012345\n980,+49 (170) 123-45\n15%,-\n-5,+12.00\n"1,250.00",3:2',
   'Date,Montant\n25/12/2026,"1.250,00"\n05/01/2026,"1.250"\n01/05/2026,"0,125"',
 ])("a bank's file reads as it did when it is exported again (%#)", (text) => {
   const file = writeWorkbook(readDelimited(Buffer.from(text)).model);

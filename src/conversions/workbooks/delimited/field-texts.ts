@@ -8,7 +8,11 @@ import { isSameNumber } from "../../../formula/values/same-number";
 import { valueText } from "../../../workbook/analysis/value-text";
 import { clearMoment } from "../../../workbook/formats/clear-moment";
 import { numberIn } from "../../../workbook/formats/format-cell-value";
-import { isDateNumberFormat, numberFormatCode } from "../../../workbook/formats/number-format";
+import {
+  isDateNumberFormat,
+  isGeneral,
+  numberFormatCode,
+} from "../../../workbook/formats/number-format";
 import { shownFormat } from "../../../workbook/look/result-formats";
 import type {
   CellFormat,
@@ -49,16 +53,17 @@ export class FieldTexts {
     const { formula, type } = this.#sheet.cells[address] ?? {};
     if (typeof value === "string" && (formula || type !== "number")) return value;
     const format = shownFormat(this.#model, this.#sheet, address, value);
-    // A number that is kept as a text is written with its own digits.
-    const isOwn = format?.written !== undefined || typeof value === "string";
-    const like = isOwn ? format : this.#formats.get(keyOf(address, format));
+    const like = format?.written ? format : this.#formats.get(keyOf(address, format));
     if (typeof value === "boolean") return truthLike(like?.written, value);
     const number = numberIn(value as CellValue, type);
     if (number === undefined) return valueText(value);
-    const shown = like && this.#numberLike(like, value as number | string);
-    if (shown !== undefined) return shown;
-    if (isDateNumberFormat(format))
-      return clearMoment(number, numberFormatCode(format), this.#model.date1904);
+    const isDate = isDateNumberFormat(format);
+    if (like && (format?.written || !isGeneral(format))) {
+      const ownFormat = { ...format, written: like.written! };
+      const shown = this.#numberLike(isDate ? like : ownFormat, value as number | string);
+      if (shown !== undefined) return shown;
+    }
+    if (isDate) return clearMoment(number, numberFormatCode(format), this.#model.date1904);
     return this.#usual ? numberLike(this.#usual, value as number | string) : valueText(value);
   }
 

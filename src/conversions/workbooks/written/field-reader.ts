@@ -27,11 +27,18 @@ export class FieldReader {
 
   meaning(field: string, column: number): Meaning | undefined {
     if (field !== field.trim() || otherText.test(field)) return undefined;
+    const [, sign, size = ""] = signedAmount.exec(field) ?? [];
+    if (sign) {
+      const { value, code = numberCode(size) } = this.meaning(size, column) ?? {};
+      if (typeof value !== "number") return undefined;
+      return sign === "+"
+        ? { value, code: `"+"${code};-${code}` }
+        : { value: -value, code: `${code};"${sign}"${code}` };
+    }
     const read = this.#read(field, column);
     if (!read || typeof read.value === "boolean" || read.code) return read as Meaning;
-    const [, decimals = ""] = /\D(\d*0)$/.exec(field) ?? [];
-    const shownBy = decimals && !/e/i.test(field) && { code: `0.${"0".repeat(decimals.length)}` };
-    return { value: Number(read.value), ...shownBy };
+    const needsCode = /\D\d*0$/.test(field) && !/e/i.test(field);
+    return { value: Number(read.value), ...(needsCode && { code: numberCode(field) }) };
   }
 
   /** Of the numbers in a column. */
@@ -50,6 +57,14 @@ export class FieldReader {
     // Programs write 1.25 with a point, and some have a third digit for each number.
     return this.#isByPrograms && isNumberText(field) ? { value: field } : undefined;
   }
+}
+
+/** Banks write +12,00, and the minus of books. Without a fraction, +49 is dialled. */
+const signedAmount = /^(\+(?=.*[.,]\d\d$)|−)(\d.*)$/;
+
+function numberCode(field: string): string {
+  const [, decimals = ""] = /[.,](\d+)$/.exec(field) ?? [];
+  return decimals ? `0.${"0".repeat(decimals.length)}` : "0";
 }
 
 /** Such as "Invoice 12", which would take long to compare with all dates: they end in a year. */

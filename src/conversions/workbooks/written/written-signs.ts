@@ -11,13 +11,12 @@ import type { DecimalSign } from "./column-hints";
 /** Files have the signs of any country. Months and TRUE are called as by the user, or in English. */
 export const withLocalNames = { ...americanSpelling, language: localSpelling.language };
 
-const numberExample = /^1([\s.,'’])234([.,])5$/;
+const numberExample = /^1([\s.,'’]?)234([.,])5$/;
 
-/** With the sign that a field has between thousands, or else the other one of the two. */
+/** With the sign that a field has between thousands, if any. */
 export function exampleOf(field: string, decimalSign: DecimalSign): string {
-  const groups = /\d(\D)\d{3}(?!\d)/.exec(field)?.[1];
-  const groupSign = groups && groups !== decimalSign ? groups : decimalSign === "." ? "," : ".";
-  return `1${groupSign}234${decimalSign}5`;
+  const sign = /\d(\D)\d{3}(?!\d)/.exec(field)?.[1] ?? "";
+  return `1${sign === decimalSign ? "" : sign}234${decimalSign}5`;
 }
 
 export function isNumberExample(example: unknown): example is string {
@@ -56,7 +55,7 @@ export function readLike(
     dateSign: /^\d+([-/.])/.exec(written)?.[1] ?? "/",
     isDayFirst: /^d/i.test(code),
   };
-  const read = typedValue(written, { date1904, spelling });
+  const read = typedValue(written.replace(/^\+/, "").replace(/^−/, "-"), { date1904, spelling });
   return read && Number(read.value);
 }
 

@@ -25,6 +25,7 @@ test.each([
   ["37:30", 37.5 / 24],
   ["12/31/2026 18:00", 46387.75],
   ["Dec 31, 2026", 46387],
+  ["05 Jan 2026", 46027],
 ])("%s is a number that shows so, and is edited so", (text, number) => {
   const cell = parseCellInput(text, undefined, typing);
   expect(cell).toMatchObject({ type: "number", value: number });
