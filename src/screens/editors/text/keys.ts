@@ -10,6 +10,7 @@ import {
 } from "@codemirror/commands";
 import { EditorView, keymap, type KeyBinding } from "@codemirror/view";
 import { undoKey } from "../../shortcut-key";
+import { moves, stayInRow } from "./moves";
 import { deleteWord } from "./words";
 
 const bindings: KeyBinding[] = [
@@ -17,20 +18,9 @@ const bindings: KeyBinding[] = [
   { key: "Backspace", run: deleteCharBackwardStrict, shift: deleteCharBackwardStrict },
   { key: "Mod-Backspace", run: deleteWord(false), shift: deleteLineBoundaryBackward },
   { key: "Mod-Delete", run: deleteWord(true) },
-  ...standardKeymap
-    .filter(({ key }) => key !== "Home" && key !== "End") // as the browser does it
-    .map(leaveSelection),
+  ...moves,
+  ...standardKeymap,
 ];
-
-/** The library's own commands stop at the edge of what is selected, and only a letter's should. */
-function leaveSelection(binding: KeyBinding): KeyBinding {
-  const { key = "", run } = binding;
-  if (!/^(Mod-Arrow|ArrowUp|ArrowDown|Page)/.test(key)) return binding;
-  return {
-    ...binding,
-    run: (view) => (view.state.selection.main.empty || run!(view)) && run!(view),
-  };
-}
 
 /** The library would take the whole line. */
 const hasNothing = (_: ClipboardEvent, { state }: EditorView) => state.selection.main.empty;
@@ -39,6 +29,7 @@ export const keys = [
   EditorView.domEventObservers({ keydown: showCursor }),
   EditorView.domEventHandlers({ keydown: goBackOrForth, copy: hasNothing, cut: hasNothing }),
   keymap.of(bindings),
+  stayInRow,
 ];
 
 /** With Shift it leaves the text. */

@@ -5,6 +5,9 @@ import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { screensInBrowser } from "../../testing/screens-in-browser";
 
+const twoLines = ["Shift+ArrowDown", "Shift+ArrowDown"];
+const row = "m".repeat(40); // a second one doesn't fit beside it
+
 const cases: [what: string, text: string, keys: string[], expected: string][] = [
   ["Backspace takes one space of many", "    a", ["ArrowLeft", "Backspace"], "   a"],
   ["Home leads before them", "    a", ["Home", "x"], "x    a"],
@@ -15,6 +18,19 @@ const cases: [what: string, text: string, keys: string[], expected: string][] = 
   ["a double click takes the last one", "日本語を書く", ["doubleClick", "b"], "日本語をb"],
   ["a selection is dragged as a whole", "ab", ["Home", "Shift+ArrowRight", "drag"], "ba"],
   ["the cursor leaves what is selected", "a\nbc", ["Shift+ArrowLeft", "ArrowUp", "d"], "ad\nbc"],
+  [
+    "End leaves it as it was",
+    "a\n\nb",
+    ["Control+Home", "x", "Shift+ArrowDown", "End", "y"],
+    "xa\ny\nb",
+  ],
+  ["↑ begins where it ends", "a\nb\nc", ["Control+Home", ...twoLines, "ArrowUp", "x"], "a\nxb\nc"],
+  [
+    "End leads on from the beginning of a row",
+    `${row} ${row}`,
+    ["Control+Home", "ArrowDown", "x", "Backspace", "End", "!"],
+    `${row} ${row}!`,
+  ],
   ["Enter adds none", "    a", ["Enter", "b"], "    a\nb"],
   ["a cut without a selection takes nothing", "a\nb", ["Control+x"], "a\nb"],
   ["undo takes back a word", "", ["a", "Space", "b", "c", "Control+z"], "a "],
