@@ -4,6 +4,7 @@
 import { nodesOf } from "../../../../formula/tree-nodes";
 import type { Argument } from "../../../../formula/types";
 import { decimalNumber, worksheetNumberText } from "../../../../formula/values/worksheet-values";
+import { isLogicalText } from "../../../../functions/arguments/logical";
 import { writtenNumber } from "../../../../functions/text/written-values";
 import { typedValue } from "../../../../workbook/edits/cells/typed-value";
 import { localSpelling, type Spelling } from "../../../../workbook/formats/local-spelling";
@@ -12,12 +13,12 @@ import { localSpelling, type Spelling } from "../../../../workbook/formats/local
 export function misreadLimit(tree: Argument, spelling: Spelling = localSpelling): string {
   for (const node of nodesOf(tree)) {
     const [, limit] = (node.kind === "string" && /^[<=>]+(.+)$/.exec(node.value)) || [];
-    const meant = limit && Number(typedValue(limit, { spelling })?.value);
-    if (!limit || !meant) continue;
+    const typed = limit && typedValue(limit, { spelling })?.value;
+    if (!limit || typed === undefined || isLogicalText(limit)) continue;
     const written = writtenNumber(limit, false);
     if (written === "unclear date") continue; // which is refused
     const read = decimalNumber(limit) ?? written?.number;
-    if (read === meant) continue;
+    if (read === Number(typed)) continue;
     const taken = read === undefined ? "text" : worksheetNumberText(read);
     return `This formula takes ${limit} for ${taken.replace(".", spelling.decimalSign)}.`;
   }

@@ -68,6 +68,8 @@ test.each([
   ["<1250", ""],
   [">=31.12.2026", ""],
   [">B", ""],
+  ["<>TRUE", ""],
+  ["<>WAHR", "This formula takes WAHR for text."],
 ])("who writes 1.250,00 reads of %s: %s", (condition, expected) => {
   const tree = calculatedTree(`=COUNTIF(A1:A9,"${condition}")`);
   expect(misreadLimit(tree, spellingIn("de-DE"))).toBe(expected);

@@ -3,7 +3,8 @@ import { smallWorkbook } from "../../../../calculation/testing/small-workbook";
 import { SheetValues } from "./sheet-values";
 
 test.each([
-  ["=B2*3", 6],
+  ["=B2*3", "6"],
+  ["=DATE(2026,12,31)", "12/31/2026"],
   ["=SUM(A1:A9)", "#CIRCULAR!"],
   ["=B1", "#CIRCULAR!"], // which reads the cell
   ["=IF(A2;1;2)", "Separate the parts with commas instead of semicolons."],

@@ -103,12 +103,12 @@ export class SheetValues {
     return formula ? refusalReason(this.engine, formula, address) : "";
   };
 
-  /** What a formula would give if it were typed into the cell, or why it gives nothing. */
+  /** What the cell would show if a formula were typed into it, or why it would show nothing. */
   readonly preview = (formula: string, address: string) => {
     const sheet = { ...this.sheet, cells: { ...this.sheet.cells, [address]: { formula } } };
     const sheets = this.model.sheets.with(this.sheetIndex, sheet);
     const values = new SheetValues({ ...this.model, sheets }, this.sheetIndex, this.file);
-    return values.refusal(address) || values.value(address);
+    return values.refusal(address) || values.text(address);
   };
 
   /** What the formula of a rule gives at the cell, which it may read. */
