@@ -64,8 +64,13 @@ function addressIn(text: string): string | undefined {
 
 /** Looks through the cells in the order in which they are stored. */
 function cellWithText({ sheet, values }: OpenWorkbook, text: string): string | undefined {
-  const wanted = text.toLowerCase();
+  const wanted = searched(text);
   return Object.keys(sheet.cells).find((address) =>
-    values.text(address).toLowerCase().includes(wanted),
+    searched(values.text(address)).includes(wanted),
   );
+}
+
+/** Between thousands may be narrow blanks, which no keyboard has. */
+function searched(text: string): string {
+  return text.toLowerCase().replace(/\s/g, " ");
 }
