@@ -6,7 +6,8 @@ import type { ParagraphAttributes } from "./rich-document";
 /** Of a table of contents. */
 export const contentsClass = "tamwick-contents";
 
-const paragraphs = ":is(p,h1,h2,h3,h4,h5,h6,pre)";
+/** Browsers write a blank into the styles that they have changed. */
+const keptParagraphs = `:is(p,h1,h2,h3,h4,h5,h6,pre):is([style*="break-inside:avoid"],[style*="break-inside: avoid"])`;
 const allLines = 999; // more than a page has
 
 export function paragraphBreakCss({ keepNext, keepLines }: ParagraphAttributes): string[] {
@@ -19,7 +20,7 @@ export function paragraphBreakCss({ keepNext, keepLines }: ParagraphAttributes):
  * paragraph has to have all its lines at the end of a page, or none.
  */
 export function pageBreakCss(selector: string): string {
-  return `${selector} ${paragraphs}[style*="break-inside:avoid"]{break-inside:auto!important;orphans:${allLines}!important}
+  return `${selector} ${keptParagraphs}{break-inside:auto!important;orphans:${allLines}!important}
 ${selector} :is(h1,h2,h3,h4,h5,h6){break-after:avoid}
 ${selector} :is(tr,figure,.${contentsClass} p){break-inside:avoid}`;
 }

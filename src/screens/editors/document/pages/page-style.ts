@@ -15,6 +15,7 @@ export function sheetStyle(layout: FullLayout) {
     width: `${width * pixelsPerInch}px`,
     minHeight: `${height * pixelsPerInch}px`,
     padding: [top, right, bottom, left].map((margin) => `${margin * pixelsPerInch}px`).join(" "),
+    "--tamwick-text-height": `${paperPixels(layout).textHeight}px`,
     "--tamwick-widest-picture": `${widestPicture}px`,
     "--tamwick-highest-picture": `${paperPixels(layout).highestPicture}px`,
     ...fontStyle(layout),
