@@ -379,6 +379,19 @@ test("a message that comes while a dialog covers the window shows in the dialog"
   expect(await page.getByLabel("Template name").inputValue()).toBe("Notes");
 });
 
+test("whoever comes back to the window hears at once that his file changed outside", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  await button("Open").click();
+  await textArea().waitFor();
+  await inPage((tamwick) => {
+    const changedOutside = Array.from(tamwick.files.keys(), (id) => ({ id, isGone: false }));
+    tamwick.status = { ...tamwick.status, changedOutside };
+    window.dispatchEvent(new Event("focus"));
+  });
+  await page.getByText("This file changed outside Tamwick").waitFor();
+  expect(await focusedName()).toBe("Plain text document");
+});
+
 test("a message moves nothing that somebody may be about to click", async () => {
   page = await screens.open({ width: 960, height: 680 });
   await button("Open").click();
