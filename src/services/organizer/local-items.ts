@@ -10,7 +10,6 @@ import {
   type OrganizerOperation,
   type RemovedRow,
 } from "./organizer-cache";
-import type { ServerLists } from "./server-requests";
 import { wordingOf } from "./wording";
 
 /** From now on the items are the account's, as changes that wait to be sent. */
@@ -35,13 +34,12 @@ function firstSave(kind: OrganizerKind, item: OrganizerItem): OrganizerOperation
 }
 
 /**
- * What somebody does with a row here holds for its item, too, as long as the server has it in the
+ * What somebody does with a row here holds for its item, too, as long as the account has it in the
  * same words: a deleted one is deleted there, and an edited one gives way to what took its place.
  */
 export function followLocalEdits(
   cache: CacheEdit,
   { beside, local }: { beside: OrganizerCache; local: OrganizerCache },
-  there: ServerLists,
 ): void {
   const left = new Map(local.removed?.map((row) => [row.id, row]));
   const waiting = new Set([...cache.pending, ...cache.conflicts].map(({ id }) => id));
@@ -49,14 +47,16 @@ export function followLocalEdits(
     const { next, words } = left.get(item.id) ?? {};
     return next !== undefined && words === wordingOf(kind, item) && !waiting.has(item.id);
   };
-  const outdated = [...there].flatMap(([kind, { items }]) =>
-    items.filter((item) => isOutdated(kind, item)).map((item) => ({ kind, item })),
+  const outdated = organizerKinds.flatMap((kind) =>
+    cache[kind].filter((item) => isOutdated(kind, item)).map((item) => ({ kind, item })),
   );
   if (outdated.length === 0) return;
+  const items = new Set(outdated.map(({ item }) => item));
   const latest = new Set(outdated.map(({ item }) => latestOf(item.id, left)));
   for (const kind of organizerKinds) {
-    const items = beside[kind].filter(({ id }) => latest.has(id));
-    takeLocalItems(cache, kind, items);
+    cache[kind] = cache[kind].filter((item) => !items.has(item));
+    const edited = beside[kind].filter(({ id }) => latest.has(id));
+    takeLocalItems(cache, kind, edited);
   }
   const deletions = outdated.map(({ kind, item }) => {
     const { id, updated_at: base } = item;

@@ -133,8 +133,8 @@ export class OrganizerSync {
     for (const kind of organizerKinds)
       await attempt(async () => void lists.set(kind, await listItems(kind, account)));
     await attempt(() => this.#leaveOutDeleted(sent, lists, account));
-    await attempt(() => this.#followLocalEdits(lists, account));
     await attempt(() => this.#takeOver(lists, answered, account));
+    await attempt(() => this.#followLocalEdits(account));
     const there = [...lists.values()].flatMap(({ items }) => items);
     await attempt(() => account.leaveLocal(there));
     await attempt(() => this.#refreshConnectedTasks(account));
@@ -200,11 +200,11 @@ export class OrganizerSync {
   }
 
   /** Somebody here may have edited or deleted a row while another computer sent it. */
-  async #followLocalEdits(lists: ServerLists, account: Account) {
+  async #followLocalEdits(account: Account) {
     await account.local.unchanged(() =>
       account.mutate((cache) => {
         const { beside, local } = account;
-        followLocalEdits(cache, { beside, local: local.cache }, lists);
+        followLocalEdits(cache, { beside, local: local.cache });
       }),
     );
   }

@@ -119,6 +119,22 @@ test("what one does with a row while another computer sends it holds for the ite
   expect(server.organizer.items("contacts")).toHaveLength(2);
 });
 
+test("a row that somebody deleted takes no later words along, also where a server has lost them", async () => {
+  const { server, home, work, meet } = await office();
+  await home.store.save("contacts", { name: "Ada" });
+  await meet();
+  for (const { organizer } of [home, work]) organizer.pair();
+  await home.store.sendLocalItems();
+  const returns = server.organizer.backup();
+  const [ada] = (await work.store.view("contacts")).items;
+  await home.store.save("contacts", { id: ada!.id, phone: "1" }, { shown: ada });
+  await work.store.save("contacts", ada!, { shown: ada, remove: true });
+  await meet();
+  returns();
+  await home.sync();
+  expect(await home.names()).toEqual(["Ada 1"]);
+});
+
 test("what was sent from the folder is known when the server returns from a backup", async () => {
   const { server, home, work, meet } = await office();
   await home.store.save("contacts", { name: "Ada" });
