@@ -58,6 +58,13 @@ test("a formula goes on to show its result like its cells when those change", ()
   expect(shown(typed({ A1: "5" }, dated), "C1")).toBe("36");
 });
 
+test("a total of times of day shows all hours", () => {
+  const times = formatRange(typed({ ...cells, F1: "=SUM(B1:B3)" }), 0, "B1:B3", {
+    numberFormat: "time",
+  });
+  expect(shown(times, "F1")).toBe("44:30:00");
+});
+
 test("the format that was chosen for a formula stays, also General", () => {
   const model = typed({ ...cells, F1: "=A1+30" });
   const chosen = formatRange(model, 0, "F1", { numberFormat: "general" });

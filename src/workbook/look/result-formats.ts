@@ -7,11 +7,11 @@ import { cellName, type CellRectangle, rectangleBetween } from "../../formula/ce
 import { addresses } from "../../formula/cell-area";
 import { calculatedTree } from "../../formula/formula-tree";
 import type { Argument, WorksheetEngine } from "../../formula/types";
-import { withEnoughDecimals } from "./enough-decimals";
 import { isDateCode } from "../formats/date-code";
 import { formatFromCode, numberFormatCode } from "../formats/number-format";
 import type { CellFormat, WorkbookModel, WorksheetModel } from "../model/workbook-model";
 import { findWorksheet } from "../names/find-name";
+import { codeWithoutLoss } from "./code-without-loss";
 import { type CodeOfCells, type Line, resultCode } from "./result-code";
 
 const general = "General";
@@ -36,7 +36,7 @@ export class ResultFormats {
   formatOf(sheet: WorksheetModel, address: string, value: unknown): CellFormat | undefined {
     const { formula, format } = sheet.cells[address] ?? {};
     if (!formula || format?.numberFormat || typeof value !== "number") return format;
-    const code = withEnoughDecimals(this.#codeOf({ sheet, address }), value);
+    const code = codeWithoutLoss(this.#codeOf({ sheet, address }), value);
     const isOutside = value < 0 && isDateCode(code); // there is no time before zero
     return code === general || isOutside ? format : { ...format, ...formatFromCode(code) };
   }

@@ -20,7 +20,11 @@ export function parseCellInput(text: string, cell?: WorksheetCell, typing?: Typi
   if (!typed) return { ...rest, value: text, type: "text" };
   const { value } = typed;
   if (typeof value === "boolean") return { ...rest, value, type: "boolean" };
-  return { ...withFormat(rest, typedFormat(typed, rest.format)), value, type: "number" };
+  return {
+    ...withFormat(rest, typedFormat(typed, rest.format, typing?.date1904)),
+    value,
+    type: "number",
+  };
 }
 
 /** A formula then shows its result like the cells that it reads. */

@@ -1,9 +1,10 @@
 // The format of a cell into which a number was typed. Its own stays, unless that would show
 // something else than was typed: an amount as a date, euros as dollars, 12.5 as 13.
 
+import { serialDateParts } from "../../../functions/dates/date-serials";
 import { isDateCode, isDayCode } from "../../formats/date-code";
-import { withEnoughDecimals } from "../../look/enough-decimals";
 import { formatFromCode, numberFormatCode } from "../../formats/number-format";
+import { codeWithoutLoss } from "../../look/code-without-loss";
 import type { CellFormat } from "../../model/workbook-model";
 import type { TypedValue } from "./typed-value";
 
@@ -12,10 +13,12 @@ const general = "General";
 export function typedFormat(
   { value, code = general }: TypedValue,
   format: CellFormat = {},
+  date1904 = false,
 ): CellFormat {
   const own = numberFormatCode(format);
   const isFitting = own !== general && kindOf(own) === kindOf(code) && hasUnitOf(own, code);
-  const shown = isFitting ? withEnoughDecimals(own, Number(value)) : code;
+  const number = Number(value);
+  const shown = isFitting ? codeWithoutLoss(own, number) : withCentury(code, number, date1904);
   if (shown === own) return format;
   const { numberFormat: _category, formatCode: _code, ...look } = format;
   if (shown === general) return look;
@@ -23,6 +26,14 @@ export function typedFormat(
   // Each country has its own way to write the usual date, with more digits than were typed.
   const isUsualDate = given.numberFormat === "date" || given.numberFormat === "datetime";
   return { ...look, ...(isUsualDate ? { numberFormat: "custom", formatCode: shown } : given) };
+}
+
+/** Two digits mean 1930 rather than 2030, and the cell tells so. */
+function withCentury(code: string, number: number, date1904: boolean): string {
+  const hasShortYear = isDayCode(code) && /(^|[^y])yy($|[^y])/.test(code);
+  return hasShortYear && serialDateParts(number, date1904).year < 2000
+    ? code.replace("yy", "yyyy")
+    : code;
 }
 
 function kindOf(code: string): string {
