@@ -53,7 +53,7 @@ export class FieldTexts {
     const { formula, type } = this.#sheet.cells[address] ?? {};
     if (typeof value === "string" && (formula || type !== "number")) return value;
     const format = shownFormat(this.#model, this.#sheet, address, value);
-    const like = format?.written ? format : this.#formats.get(keyOf(address, format));
+    const like = format?.written ? format : this.#formatAt(address, format);
     if (typeof value === "boolean") return truthLike(like?.written, value);
     const number = numberIn(value as CellValue, type);
     if (number === undefined) return valueText(value);
@@ -65,6 +65,10 @@ export class FieldTexts {
     }
     if (isDate) return clearMoment(number, numberFormatCode(format), this.#model.date1904);
     return this.#usual ? numberLike(this.#usual, value as number | string) : valueText(value);
+  }
+
+  #formatAt(address: string, format: CellFormat | undefined): CellFormat | undefined {
+    return this.#formats.size > 0 ? this.#formats.get(keyOf(address, format)) : undefined;
   }
 
   /** Nothing where this format doesn't say all of the number. */

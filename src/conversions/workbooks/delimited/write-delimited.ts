@@ -52,9 +52,9 @@ export function writeDelimited(
   const fieldAt = (address: string) => {
     const value = read(address);
     const text = texts.text(address, value);
-    const isGuarded = protectFormulas && !isNumber(sheet, address, value);
-    const guarded = isGuarded ? guardedText(text) : text;
-    return needsQuotes.test(guarded) ? `"${guarded.replaceAll('"', '""')}"` : guarded;
+    const guarded = protectFormulas ? guardedText(text) : text;
+    const field = guarded !== text && isNumber(sheet, address, value) ? text : guarded;
+    return needsQuotes.test(field) ? `"${field.replaceAll('"', '""')}"` : field;
   };
 
   let text = bom ? "\ufeff" : "";
