@@ -4,7 +4,6 @@
 // the server that they are sent to, and where two people have edited a row, both versions stay.
 
 import { sha256 } from "../../core/files/sha256";
-import { sameValue } from "../../core/model/same-value";
 import {
   organizerKinds,
   rowsOf,
@@ -50,14 +49,16 @@ function joined(
   later: readonly RemovedRow[] = [],
 ): readonly RemovedRow[] {
   const rows = new Map<string, RemovedRow>();
-  for (const row of [...earlier, ...later])
-    if (rows.get(row.id)?.next === undefined) rows.set(row.id, row);
+  for (const row of [...earlier, ...later]) {
+    const known = rows.get(row.id);
+    if (!known || (known.next === undefined && row.next !== undefined)) rows.set(row.id, row);
+  }
   return [...rows.values()].slice(-mostRemembered);
 }
 
 /** `one` itself where the other adds nothing. */
 export function merged(one: OrganizerCache, other: OrganizerCache): OrganizerCache {
-  const removed = joined(other.removed, one.removed);
+  const removed = joined(one.removed, other.removed);
   const isRemoved = new Set(removed.map(({ id }) => id));
   let whole = one;
   for (const kind of kinds) {
@@ -71,7 +72,7 @@ export function merged(one: OrganizerCache, other: OrganizerCache): OrganizerCac
     if (added.length > 0 || left.length < own.length)
       whole = withRows(whole, kind, [...left, ...added]);
   }
-  const isNews = !sameValue(removed, one.removed ?? []);
+  const isNews = removed.some((row, at) => row !== one.removed?.[at]);
   return whole === one && !isNews ? one : { ...whole, removed };
 }
 
