@@ -10,7 +10,9 @@ import type { ColumnWindow } from "./geometry/sheet-window";
 /** By address. */
 export type RemarksInView = Readonly<Record<string, string>>;
 
-const pause = 300; // milliseconds
+// Milliseconds.
+const pause = 300;
+const longestTurn = 10; // then come the keys that were pressed meanwhile
 
 export function useRemarks(
   values: SheetValues,
@@ -19,18 +21,23 @@ export function useRemarks(
 ): RemarksInView {
   const [remarks, setRemarks] = useState<RemarksInView>({});
 
-  // Each drawing puts it off again.
+  // Each drawing begins anew.
   useEffect(() => {
-    const timer = setTimeout(() => {
-      const found = rows
-        .flatMap(({ row }) => pieces.map(({ start }) => cellName(row, start)))
-        .flatMap((address) => {
-          const remark = values.cell(address)?.formula && remarkOn(values, address);
-          return remark ? [[address, remark]] : [];
-        });
-      const next = Object.fromEntries(found) as RemarksInView;
-      setRemarks((before) => (sameValue(before, next) ? before : next));
-    }, pause);
+    const found: Record<string, string> = {};
+    const waiting = rows
+      .flatMap(({ row }) => pieces.map(({ start }) => cellName(row, start)))
+      .filter((address) => values.cell(address)?.formula);
+    let timer = setTimeout(look, pause);
+    function look() {
+      const end = performance.now() + longestTurn;
+      while (waiting.length > 0 && performance.now() < end) {
+        const address = waiting.pop()!;
+        const remark = remarkOn(values, address);
+        if (remark) found[address] = remark;
+      }
+      if (waiting.length > 0) timer = setTimeout(look);
+      else setRemarks((before) => (sameValue(before, found) ? before : found));
+    }
     return () => clearTimeout(timer);
   });
 

@@ -10,7 +10,7 @@ import type { Argument, ReferenceLocation } from "../../../../formula/types";
 import { aggregates } from "../../../../functions/numbers/aggregate-functions";
 import { areasRead, type FormulaPlace, readableTree } from "./formula-place";
 
-/** Down a column, where the numbers of its rows differ, or along a row. */
+/** From a range to its total: along its cells, which all have one column or one row in common. */
 type Way = { along: "row" | "col"; line: "col" | "row" };
 
 const ways: readonly Way[] = [
@@ -52,7 +52,7 @@ function totalIn(formula = ""): Argument | undefined {
   return totalCall.test(formula) ? readableTree(formula) : undefined;
 }
 
-/** The last cell before the total that its formula reads in this line. Infinity where it adds up no range there. */
+/** The last cell that the formula reads on the way. Infinity where it adds up no range there. */
 function endOfRange(place: FormulaPlace, tree: Argument, { along, line }: Way): number {
   const total = parseCellRef(place.address)!;
   const isBefore = (area: ReferenceLocation) =>

@@ -3,7 +3,7 @@
 // formula is calculated once more with those values, and misses them if it then gives something else.
 
 import { entryNames } from "../../../../core/model/entry-names";
-import { cellName, parseCellRef } from "../../../../formula/cell-address";
+import { parseCellRef } from "../../../../formula/cell-address";
 import { isSameName } from "../../../../formula/identifiers";
 import { nodesOf, partsOf, withParts } from "../../../../formula/tree-nodes";
 import type {
@@ -36,7 +36,7 @@ export function missedTexts(
   place: FormulaPlace,
   tree: Argument,
   engineFor: MeaningEngine,
-): string[] {
+): readonly string[] {
   if (textsRead(place, tree).length === 0) return [];
   const written = [...nodesOf(tree)].filter(readsTexts);
   const missed = [tree, ...written.flatMap(partsOf)].flatMap((part) => {
@@ -54,7 +54,9 @@ export function missedTexts(
     const decisive = texts.filter(({ column }) => !isSameToPeople(place, meantBut(column), meant));
     return decisive.length > 0 ? decisive : texts;
   });
-  return [...new Set(missed.flatMap(({ names }) => names))];
+  // A formula often reads one long list several times.
+  const lists = [...new Set(missed.map(({ names }) => names))];
+  return lists.length === 1 ? lists[0]! : [...new Set(lists.flat())];
 }
 
 /** Whether it takes texts as they are written, as LEFT and "&" do. */
@@ -109,17 +111,17 @@ function textsRead(place: FormulaPlace, part: Argument): Texts[] {
   return written.length > 0 ? [{ column: "", names: written }, ...texts] : texts;
 }
 
-function textsIn({ model, sheet: own, engine }: FormulaPlace, area: ReferenceLocation): Texts[] {
+function textsIn({ model, engine, sheet: own }: FormulaPlace, area: ReferenceLocation): Texts[] {
   const { start, end } = area;
   const sheet = model.sheets.find(({ name }) => isSameName(name, area.sheet))!;
-  const prefix = sheet === own ? "" : sheetPrefix(sheet.name);
-  return [...textRows(engine.forSheet(sheet.name), sheet)].flatMap(([col, rows]) => {
-    if (col < start.col || col > end.col) return [];
-    const read = rows.filter((row) => row >= start.row && row <= end.row);
-    if (read.length === 0) return [];
-    const column = columnOf({ sheet: sheet.name, address: cellName(0, col) });
-    return { column, names: read.map((row) => prefix + cellName(row, col)) };
-  });
+  return textColumns(engine.forSheet(sheet.name), sheet, sheet === own).flatMap(
+    ({ column, col, rows, names }) => {
+      if (col < start.col || col > end.col) return [];
+      const read = names.filter((_, at) => rows[at]! >= start.row && rows[at]! <= end.row);
+      if (read.length === 0) return [];
+      return { column, names: read.length === names.length ? names : read };
+    },
+  );
 }
 
 /** For `StayingTexts`. */
@@ -127,25 +129,35 @@ export function columnOf({ sheet, address }: ReferencedCell): string {
   return sheetPrefix(sheet) + address.replace(/\d+$/, "");
 }
 
-type TextRows = ReadonlyMap<number, readonly number[]>; // by column
+type TextColumn = Texts & { col: number; rows: number[]; names: string[] };
 
-const knownRows = new WeakMap<WorksheetEngine, TextRows>();
+const knownColumns = new WeakMap<WorksheetEngine, readonly TextColumn[]>();
 
 /** Where the cells of a worksheet hold such texts. */
-function textRows(engine: WorksheetEngine, { cells }: WorksheetModel): TextRows {
-  const known = knownRows.get(engine);
+function textColumns(
+  engine: WorksheetEngine,
+  { name: sheet, cells }: WorksheetModel,
+  isOwn: boolean,
+): readonly TextColumn[] {
+  const known = knownColumns.get(engine);
   if (known) return known;
-  const columns = new Map<number, number[]>();
+  const columns = new Map<number, TextColumn>();
+  const prefix = isOwn ? "" : sheetPrefix(sheet);
   for (const address of entryNames(cells)) {
     const text = textIn(cells[address]!, address, engine);
     if (text === undefined || meantValue(text, engine.date1904) === undefined) continue;
     const { row, col } = parseCellRef(address)!;
-    const rows = columns.get(col);
-    if (rows) rows.push(row);
-    else columns.set(col, [row]);
+    let found = columns.get(col);
+    if (!found) {
+      found = { column: columnOf({ sheet, address }), col, rows: [], names: [] };
+      columns.set(col, found);
+    }
+    found.rows.push(row);
+    found.names.push(prefix + address);
   }
-  knownRows.set(engine, columns);
-  return columns;
+  const all = [...columns.values()];
+  knownColumns.set(engine, all);
+  return all;
 }
 
 /** Also what LEFT and its like give. Other formulas are too many to calculate them for this. */

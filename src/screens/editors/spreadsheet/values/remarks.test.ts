@@ -121,6 +121,7 @@ test("our own templates open without a remark", () => {
 
 test("a formula that takes too long can be looked at", () => {
   const sums = Array.from({ length: 11 }, (_, row) => [`B${row + 1}`, `=SUM(D${row + 1}:M9999)`]);
-  const cells = { ...(Object.fromEntries(sums) as TypedCells), C1: "=SUM(B1:B11)", B12: "7" };
-  expect(remarks(smallWorkbook({ Sheet1: { ...cells, C2: "=SUM(B1:B12)" } }))).toEqual({});
+  const cells = { ...(Object.fromEntries(sums) as TypedCells), B12: "7", C1: "=SUM(B1:B12)" };
+  const values = new SheetValues(smallWorkbook({ Sheet1: cells }), 0, { editable: true });
+  expect([values.text("C1"), remarkOn(values, "C1")]).toEqual(["Calculation paused", ""]);
 });

@@ -22,11 +22,13 @@ export function remarkOn(values: SheetValues, address: string): string {
   return remarks.on(address);
 }
 
-/** Each remark is worked out once. All of them together may take as long as the cells. */
+const mostMeaningWork = 200_000; // a fifth of what the cells themselves may cost
+
+/** Each remark is worked out once. */
 class Remarks {
   readonly #known = new Map<string, string>(); // by address
   readonly #engine: WorksheetEngine;
-  readonly #meaningBudget = new CalculationBudget();
+  readonly #meaningBudget = new CalculationBudget({ work: mostMeaningWork });
   readonly #meaningEngines = new Map<string, WorksheetEngine>(); // by the texts that stay
 
   constructor(private readonly values: SheetValues) {
@@ -44,6 +46,7 @@ class Remarks {
     const { model, sheet } = this.values;
     const place: FormulaPlace = { model, sheet, address, engine: this.#engine };
     const { formula, type } = sheet.cells[address] ?? {};
+    if (this.values.isPaused) return "";
     if (!formula) return type === "number" ? missingIn(totalsWithout(place)) : "";
     const tree = readableTree(formula);
     if (!tree) return "";
