@@ -1,7 +1,9 @@
 // The hints at fields that are wrong. The browser has hints of its own, but in the language of the
 // user's system, while all words of this window are English.
 
+import { userLanguage } from "../../../core/model/user-language";
 import { localFormat } from "../../date-and-time";
+import { typedNumber } from "./typed-number";
 
 // Fields for dates count by this calendar, also where another one is usual, as in Iran.
 const calendar = "gregory";
@@ -10,15 +12,21 @@ const dateAndTime = localFormat({ calendar, dateStyle: "medium", timeStyle: "sho
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
-/**
- * Shows a hint at the first field that is wrong. A field that nobody touched is never wrong: files
- * hold values that no step of a field would reach.
- */
+export type NumberLimits = {
+  min?: number | undefined;
+  max?: number | undefined;
+  /** Absent, any number between the limits will do. */
+  step?: number | undefined;
+  /** True when left out. */
+  required?: boolean | undefined;
+};
+
+/** Shows a hint at the first field that is wrong. */
 export function checkFields(form: HTMLFormElement): boolean {
   for (const field of form.querySelectorAll<Field>("input, select, textarea")) {
-    field.setCustomValidity(""); // of the last check
-    if ("untouched" in field.dataset || field.checkValidity()) continue;
-    field.setCustomValidity(hintFor(field));
+    const hint = hintFor(field);
+    field.setCustomValidity(hint);
+    if (!hint) continue;
     field.addEventListener("input", () => field.setCustomValidity(""), { once: true });
     field.reportValidity();
     return false;
@@ -27,20 +35,35 @@ export function checkFields(form: HTMLFormElement): boolean {
 }
 
 function hintFor(field: Field): string {
-  const { badInput, rangeUnderflow, rangeOverflow, stepMismatch } = field.validity;
-  const { type, min, max, step } = field as HTMLInputElement;
-  const isNumber = type === "number";
-  if (badInput) return isNumber ? "Enter a number." : "This date isn’t complete, or doesn’t exist.";
-  if (rangeUnderflow) return `Enter ${written(min)} or ${isNumber ? "more" : "later"}.`;
-  if (rangeOverflow) return `Enter ${written(max)} or ${isNumber ? "less" : "earlier"}.`;
-  if (stepMismatch && step === "1") return "Enter a whole number.";
-  if (stepMismatch) return `Enter a number in steps of ${written(step)}.`;
+  field.setCustomValidity(""); // of the last check
+  if (field.disabled) return "";
+  if (field.dataset.fault) return field.dataset.fault; // as number fields know themselves
+  if (field.checkValidity()) return "";
+  const { badInput, rangeUnderflow, rangeOverflow } = field.validity;
+  const { min, max } = field as HTMLInputElement;
+  if (badInput) return "This date isn’t complete, or doesn’t exist.";
+  if (rangeUnderflow) return `Enter ${writtenDate(min)} or later.`;
+  if (rangeOverflow) return `Enter ${writtenDate(max)} or earlier.`;
   return "Fill in this field.";
 }
 
-/** A number, a day, or a day with its time, as people write it. */
-function written(value: string): string {
+/** What is wrong with a number as it is typed. */
+export function numberFault(text: string, { min, max, step, required }: NumberLimits): string {
+  if (text.trim() === "") return required === false ? "" : "Fill in this field.";
+  const number = typedNumber(text);
+  if (Number.isNaN(number)) return "Enter a number.";
+  if (min !== undefined && number < min) return `Enter ${written(min)} or more.`;
+  if (max !== undefined && number > max) return `Enter ${written(max)} or less.`;
+  if (step === undefined || isWhole((number - (min ?? 0)) / step)) return "";
+  return step === 1 ? "Enter a whole number." : `Enter a number in steps of ${written(step)}.`;
+}
+
+const isWhole = (steps: number) => Math.abs(steps - Math.round(steps)) < 1e-6;
+
+const written = (number: number) => number.toLocaleString(userLanguage);
+
+/** A day, or a day with its time, as people write it. */
+function writtenDate(value: string): string {
   if (value.includes("T")) return dateAndTime.format(new Date(value));
-  if (/^\d+-/.test(value)) return day.format(new Date(`${value}T00:00`));
-  return Number(value).toLocaleString();
+  return day.format(new Date(`${value}T00:00`));
 }

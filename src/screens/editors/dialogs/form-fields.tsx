@@ -1,9 +1,11 @@
 // The fields of dialogs, each with its caption. A field shows the value it is given and
 // tells every change at once; what all fields mean together is the dialog's business.
 
-import { useId, useState, type ReactNode } from "react";
+import { useId, type ReactNode } from "react";
 import { TextArea, TextLine } from "../../look/text-area";
 import { capitalize } from "../capitalize";
+import type { NumberLimits } from "./check-fields";
+import { NumberInput } from "./number-input";
 
 type FieldProps<Value> = {
   caption: string;
@@ -54,54 +56,14 @@ export function TextField(props: TextFieldProps) {
   );
 }
 
-type NumberFieldProps = FieldProps<number> & {
-  min?: number;
-  max?: number;
-  /** True when left out: the browser asks for a number. */
-  required?: boolean;
-  /** Absent, any number between the limits will do. */
-  step?: number;
-};
-
-/**
- * An empty field is NaN. The given value may have more digits than the field shows, or
- * miss its steps and limits: it stays exactly as it is until somebody enters another one.
- */
-export function NumberField({ caption, label, value, onChange, step, ...field }: NumberFieldProps) {
-  const [given] = useState(value);
-  const [typed, setTyped] = useState<{ text: string; value: number }>();
-  // The dialog may have set another value since.
-  const text = typed && Object.is(typed.value, value) ? typed.text : undefined;
-  const isUntouched = text === undefined || value === given;
-  const { min, max } = field;
-
-  function change(input: HTMLInputElement) {
-    const text = input.value;
-    const entered = text === shownNumber(given) ? given : input.valueAsNumber;
-    setTyped({ text, value: entered });
-    onChange(entered);
-  }
-
+/** An empty field is NaN. */
+export function NumberField({ caption, label, ...field }: FieldProps<number> & NumberLimits) {
   return (
     <label>
       {caption}
-      <input
-        type="number"
-        aria-label={label}
-        required
-        step={step ?? "any"}
-        title={min !== undefined && max !== undefined ? `${min} – ${max}` : undefined}
-        data-untouched={isUntouched && !Number.isNaN(value) ? "" : undefined}
-        value={text ?? shownNumber(value)}
-        onChange={({ target }) => change(target)}
-        {...field}
-      />
+      <NumberInput aria-label={label} {...field} />
     </label>
   );
-}
-
-function shownNumber(value: number): string {
-  return Number.isNaN(value) ? "" : `${Number(value.toFixed(3))}`;
 }
 
 /** Values with their texts, in the order of the list. */

@@ -19,6 +19,7 @@ import { useState } from "react";
 import { isListStart } from "../../../../documents/review/comment-structure";
 import { IconButton } from "../../../look/icon-button";
 import { keepKeyboardOutsideFields } from "../../keep-keyboard";
+import { NumberInput } from "../../dialogs/number-input";
 import { RibbonColor, RibbonList } from "../../ribbon/ribbon-fields";
 
 type CommentToolbarProps = {
@@ -162,21 +163,20 @@ type NumberingStartProps = {
 
 function NumberingStart({ start, disabled, onChange }: NumberingStartProps) {
   // What is being typed may not be a number yet.
-  const [typed, setTyped] = useState<string>();
+  const [typed, setTyped] = useState<number>();
   return (
     <label className="comment-list-start">
       Start
-      <input
-        type="number"
+      <NumberInput
         aria-label="Comment numbering start"
         min={1}
         max={9999}
         step={1}
         disabled={disabled}
         value={typed ?? start}
-        onChange={({ target }) => {
-          setTyped(target.value);
-          onChange(target.valueAsNumber);
+        onChange={(number) => {
+          setTyped(number);
+          onChange(number);
         }}
         onBlur={() => setTyped(undefined)}
       />
