@@ -12,7 +12,6 @@ import { inTurn } from "./in-turn";
 import { conflictName } from "./put-aside";
 import { finder } from "./remote-files";
 import type { ServerFileRow } from "./server-rows";
-import type { FileBase } from "./sync-state";
 import { discardRequest, isRefusedFile, upload } from "./upload";
 import type { BothSides, LocalEntry, WorkspaceSync } from "./workspace-sync";
 
@@ -29,18 +28,34 @@ export async function applyLocalOperations(
   const { memory, waiting } = client;
   await applyLocalCaseFolders(client, sides);
   const replayed: Replayed = { authorized: new Set(), issues: [] };
+  const moves = movesToMake(client, sides, replayed);
+  memory.save();
+  for (const [source, destination] of inTurn(moves, conflictName)) {
+    if (!memory.files.get(source)?.away || waiting.has(source)) continue;
+    client.assertLocalCommit();
+    await moveThere(client, sides, { source, destination, authorized: replayed.authorized });
+    memory.save();
+  }
+  return replayed;
+}
+
+/** By the places on the server. What was trashed, or no longer fits, is settled here. */
+function movesToMake(
+  { memory, waiting }: WorkspaceSync,
+  sides: BothSides,
+  { authorized, issues }: Replayed,
+): Map<string, string> {
+  const { local, remote } = sides;
   const find = finder(sides);
   const moves = new Map<string, string>();
-  const away: [string, FileBase][] = [];
-  for (const [source, base] of memory.files)
-    if (base.away && !waiting.has(source)) away.push([source, base]);
-  const newPlaces = new Set(away.map(([, base]) => base.away!.to));
-  for (const [source, base] of away) {
+  const taken = [...memory.files].filter(([path, { away }]) => away && !waiting.has(path));
+  const newPlaces = new Set(taken.map(([, { away }]) => away!.to));
+  for (const [source, base] of taken) {
     const { to, wasGone } = base.away!;
-    const row = sides.remote.get(source);
-    const isHere = to !== null && sides.local.has(to);
+    const row = remote.get(source);
+    const isHere = to !== null && local.has(to);
     // What was written to its old place since then is an edit of it. What was moved there isn't.
-    const isEdited = sides.local.has(source) && !newPlaces.has(source);
+    const isEdited = local.has(source) && !newPlaces.has(source);
     if (row?.id !== base.id) {
       // Somebody else has moved it, too. The server's place counts, and it moves on there.
       if (isHere && find(base.id, source) && !memory.files.has(to)) memory.follow(source, to);
@@ -50,21 +65,14 @@ export async function applyLocalOperations(
     else if (row.revision !== base.revision) {
       // It comes back as a new one. A cycle that ends before that leaves no lost file behind.
       memory.forget(source);
-      replayed.issues.push({
+      issues.push({
         path: source,
         error:
           "The server copy changed after the local file operation. The newer server copy is preserved at its original path.",
       });
-    } else if (!wasGone) replayed.authorized.add(source);
+    } else if (!wasGone) authorized.add(source);
   }
-  memory.save();
-  for (const [source, destination] of inTurn(moves, conflictName)) {
-    if (!memory.files.get(source)?.away || waiting.has(source)) continue;
-    client.assertLocalCommit();
-    await moveThere(client, sides, { source, destination, authorized: replayed.authorized });
-    memory.save();
-  }
-  return replayed;
+  return moves;
 }
 
 /**
@@ -98,14 +106,14 @@ async function moveThere(
     if (local.has(source)) memory.noteAway(source, undefined);
     else authorized.add(source);
   };
-  if (remote.has(destination) && staysOnServer(destination)) {
-    // Nobody could compare the two films: the one at the old place stays, too.
-    return memory.forget(source);
-  }
   // What was trashed here makes room.
   if (memory.files.get(destination)?.away?.to === null && authorized.has(destination)) {
     await removeThere(client, remote.get(destination)!);
     remote.delete(destination);
+  }
+  if (remote.has(destination) && staysOnServer(destination)) {
+    // Nobody could compare the two films: the one at the old place stays, too.
+    return memory.forget(source);
   }
   // The moved file is compared with what is there, as if it had been made there.
   if (isTaken(remote, source, destination)) return countsAsNew();

@@ -49,6 +49,7 @@ export async function upload(
     throw changedMeanwhile();
   }
   if (client.modeFor(relative) === "two-way") {
+    // The answer may get lost. `settleSent` then finds out what became of it.
     client.memory.sent.set(relative, { hash, size, uploadId: begun.uploadId });
     client.memory.save();
   }

@@ -15,7 +15,7 @@ import { areSameRules, isAtOrBelow } from "../../sync-rules";
 import { downloadBeside, staysOnServer } from "../download";
 import { isTooLongHere } from "../name-length";
 import { aboutOneEntry, asFileAction, isAboutOneEntry } from "../one-entry";
-import { listFilesAnew } from "../remote-files";
+import { finder, listFilesAnew } from "../remote-files";
 import type { FolderMoveRequest, ServerFileRow } from "../server-rows";
 import type { FileBase } from "../sync-state";
 import { WaitingPlaces } from "../waiting-places";
@@ -446,6 +446,7 @@ function settle(
 ): void {
   const { client, sides, there } = cycle;
   const { files, folders, former } = client.memory;
+  const find = finder(sides);
   const bases: [string, FileBase][] = [];
   const left = isServerMove ? filesLeftThere(cycle, source, destination) : new Set<string>();
   for (const [file, known] of [...files]) {
@@ -456,9 +457,8 @@ function settle(
     const base = isOnlyMoved ? { ...known, revision: row.revision } : known;
     client.memory.forget(file);
     const isInPlace = !known.away || known.away.to === target;
-    // What was taken out of the folder here goes its own way there, too. After any other change on
-    // both sides, the file also comes back under the server's name.
-    const isKept = !isServerMove || (isOnlyMoved && known.away?.to);
+    // What was taken out of the folder here goes its own way there, too, unless it was trashed.
+    const isKept = !isServerMove || (known.away?.to && find(known.id, target));
     if (isInPlace) bases.push([target, { ...base, away: undefined }]);
     else if (isKept) bases.push([target, base]);
   }
@@ -523,7 +523,7 @@ export function hasOnlyMoved(
   return id === base.id && revision === base.revision + 1 && !isOtherSize;
 }
 
-/** Its files have receipts of where they are now, and go one by one. */
+/** Of its files it is noted where they are now, and they go one by one. */
 function dissolve({ client, dissolved }: FolderContext, { saved }: Pick<MovedFolder, "saved">) {
   const { folders } = client.memory;
   dissolved.set(saved, folders.get(saved)!);

@@ -374,7 +374,9 @@ export async function playSeries(
     for (const { computer } of hasBackups ? [] : computers)
       for (const text of untouched) {
         const places = contentsOf(computer).filter(([, other]) => other === text);
-        if (!kept.has(text) && places.length !== 1)
+        // Where the server renames nothing, what two people move at once stands there twice.
+        const isDoubled = places.length > 1 && !isOlder;
+        if (!kept.has(text) && (isDoubled || places.length === 0))
           throw new Error(
             `“${text}” is at ${places.length} places: ${places.map(pathIn).join(", ")}`,
           );
