@@ -55,7 +55,8 @@ function truthFormat(look: CellFormat | undefined): CellFormat {
  */
 export function withPlainResults(model: WorkbookModel, sheet: WorksheetModel): WorksheetModel {
   const formats = resultFormats(model);
-  const found = entryNames(sheet.cells).filter((address) => formats.takesFormat(sheet, address));
+  // Those that read them read plain numbers then.
+  const found = entryNames(sheet.cells).filter((address) => formats.readsFormat(sheet, address));
   if (found.length === 0) return sheet;
   const plain = new Map<CellFormat | undefined, CellFormat>(); // cells that look alike share one
   const cells = { ...sheet.cells };

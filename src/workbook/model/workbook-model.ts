@@ -63,7 +63,7 @@ export type CellFormat = {
   size?: number; // in points, 11 when absent
   align?: "left" | "center" | "right" | "justify";
   wrap?: boolean;
-  numberFormat?: NumberFormatCategory; // "general" when absent
+  numberFormat?: NumberFormatCategory; // "general" when absent; of formulas, that of the cells they read
   formatCode?: string; // with "custom" only
   written?: string; // how the text file that it comes from writes it: like "1.234,5" or "True"
 };
