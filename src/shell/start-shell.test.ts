@@ -6,6 +6,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { languagesOfBrowsers } from "../core/model/user-language";
 import type { AppWindow, Shell } from "./shell";
 import { startShell } from "./start-shell";
 import { startDisplay, type Display } from "./testing/display";
@@ -146,6 +147,13 @@ test("writes dates and numbers as the user's system does", async () => {
   );
   run(`channel.send("seen", (0.5).toLocaleString())`);
   await eventually(() => expect(seen).toEqual(expect.arrayContaining(["Jänner", "0,5"])));
+});
+
+test("knows every language in which the main process may put texts in order", async () => {
+  const languages = [...languagesOfBrowsers];
+  seen.length = 0;
+  run(`channel.send("seen", Intl.Collator.supportedLocalesOf(${JSON.stringify(languages)}))`);
+  await eventually(() => expect(seen).toEqual([languages]));
 });
 
 test("carries long and broken texts whole, in their order", async () => {

@@ -7,7 +7,7 @@ type Environment = Readonly<Record<string, string | undefined>>;
  * Those in which every browser can write and sort. Node knows some more, in which it would give
  * other values than the window.
  */
-const languagesOfBrowsers = new Set(
+export const languagesOfBrowsers = new Set(
   (
     "af am ar bg bn ca cs da de el en es et fa fi fil fr gu he hi hr hu id it ja kn ko lt lv ml " +
     "mr ms nb nl no pl pt ro ru sk sl sr sv sw ta te th tr uk ur vi zh"
