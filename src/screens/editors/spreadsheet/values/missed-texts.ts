@@ -36,7 +36,7 @@ export function missedTexts(
   place: FormulaPlace,
   tree: Argument,
   engineFor: MeaningEngine,
-): readonly string[] {
+): string[] {
   if (textsRead(place, tree).length === 0) return [];
   const written = [...nodesOf(tree)].filter(readsTexts);
   const missed = [tree, ...written.flatMap(partsOf)].flatMap((part) => {
@@ -54,9 +54,17 @@ export function missedTexts(
     const decisive = texts.filter(({ column }) => !isSameToPeople(place, meantBut(column), meant));
     return decisive.length > 0 ? decisive : texts;
   });
-  // A formula often reads one long list several times.
-  const lists = [...new Set(missed.map(({ names }) => names))];
-  return lists.length === 1 ? lists[0]! : [...new Set(lists.flat())];
+  return allNames(missed);
+}
+
+/** Each once. A formula often reads the same long list several times. */
+function allNames(texts: readonly Texts[]): string[] {
+  const columns = new Map<string, readonly string[]>();
+  for (const { column, names } of texts) {
+    const known = columns.get(column) ?? names;
+    columns.set(column, known === names ? names : [...new Set([...known, ...names])]);
+  }
+  return [...columns.values()].flat();
 }
 
 /** Whether it takes texts as they are written, as LEFT and "&" do. */
