@@ -13,23 +13,9 @@ import { smallPng } from "../../src/documents/testing/pictures";
 import { documentOf, item, row } from "../../src/documents/testing/documents";
 import { createPrintDocument } from "../../src/print/page/create-print-document";
 import { printPdf, readPages } from "../../src/print/testing/printed-pages";
+import { randomFrom, type Random } from "./lib/random";
 
 const count = 60;
-
-/** The same numbers for the same seed. */
-function randomFrom(seed: number) {
-  let state = seed * 2_654_435_761;
-  const next = () => {
-    state = (Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x6d2b79f5) | 0;
-    return ((state ^ (state >>> 13)) >>> 0) / 2 ** 32;
-  };
-  return {
-    below: (limit: number) => Math.floor(next() * limit),
-    oneIn: (chance: number) => next() * chance < 1,
-  };
-}
-
-type Random = ReturnType<typeof randomFrom>;
 
 const filler = (words: number) => "lorem ipsum dolor sit amet ".repeat(words);
 

@@ -17,6 +17,7 @@ export function breakPage(place: Place): HTMLElement[] {
   const { block, text } = place;
   let next = text ? splitBlock(block, text) : block;
   if (!text && breaksItself(next)) return [next];
+  if (next instanceof HTMLTableRowElement) withoutSpaceBelow(next.previousElementSibling);
   if (!hasColumns && next instanceof HTMLTableRowElement) next = repeatHeading(next);
   withoutTopMargin(next);
   if (!hasColumns) {
@@ -64,6 +65,12 @@ function withoutTopMargin(block: HTMLElement) {
   block.style.marginTop = "0";
   const first = holdsBlocks(block) && block.firstElementChild;
   if (first) withoutTopMargin(first as HTMLElement);
+}
+
+/** Of a cut row, it would go on alone over the page that the next one is to begin. */
+function withoutSpaceBelow(row: Element | null) {
+  for (const { lastElementChild: last } of row?.children ?? [])
+    if (last instanceof HTMLElement) last.style.marginBottom = "0";
 }
 
 /** Lines before the place stay in the block; the rest goes into a new one behind it. */

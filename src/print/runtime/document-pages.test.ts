@@ -134,6 +134,22 @@ test("contents name the page on which each heading stands", async () => {
   expect(first!.text).toContain(`1 / ${pages.length}`);
 });
 
+test.each([0, 5])(
+  "what stays with the next paragraph goes to its page, with notes of %i words",
+  async (note) => {
+    const kept = { keepNext: true, keepLines: true };
+    const stays = (name: string) => styled(kept, `${name}. `, filler(60));
+    for (const lines of [25, 26, 27]) {
+      const before = several(lines, () => styled({ spaceAfter: 0 }, "line"));
+      const pages = await printedPages(
+        documentOf(numbered(0, { note }), ...before, stays("One"), stays("Two"), numbered(1)),
+      );
+      const together = pages.filter(({ text }) => /One\.|Two\.|first1;/.test(text));
+      expect(together, `behind ${lines} lines`).toHaveLength(1);
+    }
+  },
+);
+
 test.each([{}, { columns: 2 }])(
   "a page break at the start leaves a page empty %o",
   async (layout) => {

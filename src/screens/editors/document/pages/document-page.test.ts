@@ -248,7 +248,9 @@ const headingCell = (text: string) => ({
 });
 const longer = (i: number) => words.repeat((i * 7) % 5);
 
-test.each<[string, BlockNode[]]>([
+const contents: BlockNode = { type: "tableOfContents", attrs: { levels: 3 } };
+
+test.each<[string, BlockNode[], RichDocument["layout"]?]>([
   ["paragraphs", marked(150, (mark, i) => [paragraph(mark, longer(i))])],
   [
     "headings, and paragraphs that stay together",
@@ -294,8 +296,38 @@ test.each<[string, BlockNode[]]>([
       ...(i % 9 === 5 ? [{ type: "pageBreak" } as const] : []),
     ]),
   ],
-])("the page numbers in the window are those on paper: %s", async (_, content) => {
-  const model = { ...documentOf(...content), layout: { pageNumbers: true, top: 0.75 } };
+  [
+    "contents across the end of a page",
+    [
+      paragraph("Title"),
+      contents,
+      ...marked(70, (mark, i) => [heading(1 + (i % 3), mark), paragraph(longer(i))]),
+      contents,
+      ...marked(9, (mark) => [paragraph(mark)]),
+    ],
+  ],
+  [
+    "a row and a paragraph that are longer than a page",
+    [
+      styled({ keepLines: true }, words.repeat(40)),
+      {
+        type: "table",
+        content: [
+          row(cell("Years"), {
+            type: "tableCell",
+            content: marked(60, (mark, i) => [paragraph(mark, longer(i))]),
+          }),
+        ],
+      },
+      ...marked(9, (_, i) => [paragraph(`§${1000 + i}`)]),
+    ],
+  ],
+  ["columns", marked(150, (mark, i) => [paragraph(mark, longer(i))]), { columns: 2 }],
+])("the page numbers in the window are those on paper: %s", async (_, content, layout) => {
+  const model = {
+    ...documentOf(...content),
+    layout: { pageNumbers: true, top: 0.75, ...layout },
+  };
   const printed = (await printedPages(model)).flatMap(({ text }, page) =>
     [...text.matchAll(/§(\d+)/g)].map(([, mark]) => `${mark} on ${page + 1}`),
   );
