@@ -2,6 +2,7 @@
 
 import { explained } from "../../core/files/explained";
 import type { SyncStatus } from "../../core/model/connection-view";
+import { inWrittenOrder } from "../../core/model/text/strangers-text";
 import { isDiskFull } from "../sync/one-entry";
 import type { CycleResult } from "../sync/workspace-sync";
 
@@ -65,7 +66,15 @@ export function statusDuringCycle(isServerSilent: boolean, before: SyncStatus): 
 
 export function statusAfterCycle(result: CycleResult, before: SyncStatus): SyncStatus {
   if (result.paused) return { ...before, state: "paused", message: result.reason };
-  const { issues, news = [], folderSyncSupported } = result;
+  const { folderSyncSupported } = result;
+  const issues = result.issues.map(({ path, error }) => ({
+    path: inWrittenOrder(path),
+    error: inWrittenOrder(error),
+  }));
+  const news = (result.news ?? []).map(({ time, message }) => ({
+    time,
+    message: inWrittenOrder(message),
+  }));
   const finished = { lastSync: Date.now(), issues, news };
   const [first] = issues;
   if (first) {

@@ -59,12 +59,17 @@ export const pieceStyle = "display:inline-block";
 /** With these, "invoice\u202etxt.exe" looks like "invoiceexe.txt". */
 export const orderOverrides = /[\u202d\u202e]/g;
 
+/** For sentences with names of files in them. */
+export function inWrittenOrder(text: string): string {
+  return text.replace(orderOverrides, "");
+}
+
 const longestLine = 500; // in UTF-16 units, and more than any list is wide
 
 /** For lists, which show a line or two: laying out a title of a million words takes seconds. */
 export function strangersLine(value: unknown): string {
   const line = typeof value === "string" ? value.slice(0, longestLine) : "";
-  return strangersText(line).replace(orderOverrides, "");
+  return inWrittenOrder(strangersText(line));
 }
 
 /** What servers leave out is no text, or null. */

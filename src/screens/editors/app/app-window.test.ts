@@ -55,6 +55,14 @@ async function duringSave(work: () => Promise<unknown>, meanwhile: () => void) {
 
 const refuse = (sentence: string) => () => Promise.reject(new Error(sentence));
 
+test("a name that turns its letters around shows what kind of file it is", async () => {
+  const id = await newText();
+  app.files.store({ ...app.files.get(id)!, name: "holiday\u202egnp.txt" });
+  expect(app.state.files[0]!.name).toBe("holidaygnp.txt");
+  app.report("“holiday\u202egnp.txt” is open.");
+  expect(app.state.notice).toBe("“holidaygnp.txt” is open.");
+});
+
 test("a pause in typing brings one draft", async () => {
   const id = await newText();
   type(id, "a");

@@ -8,6 +8,7 @@ import type { SyncStatus } from "../../../core/model/connection-view";
 import type { DocumentKind } from "../../../core/model/document-model";
 import type { DocumentView } from "../../../core/model/document-session";
 import { isDelimitedFormat } from "../../../core/model/export-formats";
+import { strangersLine } from "../../../core/model/text/strangers-text";
 import type { ZezavavStatus } from "../../../core/model/zezavav-status";
 import { failureMessage } from "../../failure-message";
 import { attempt } from "../../attempt";
@@ -488,7 +489,8 @@ export class AppWindow {
       const { model, ...rest } = file;
       const dirty = !this.files.isSaved(file.id);
       const isClosing = this.files.isClosing(file.id);
-      const summary: FileSummary = { ...rest, dirty, kind: model.kind, isClosing };
+      const name = strangersLine(rest.name);
+      const summary: FileSummary = { ...rest, name, dirty, kind: model.kind, isClosing };
       const old = known.get(file.id);
       return old && isSame(old, summary) ? old : summary;
     });

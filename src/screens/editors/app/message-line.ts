@@ -2,6 +2,7 @@
 // Why something failed stands there until the next thing works at the same place, wherever the
 // user is by then, until he saves, opens or closes a file, or until another message comes.
 
+import { inWrittenOrder } from "../../../core/model/text/strangers-text";
 import type { MessagePlace, Report } from "../../look/window-notice";
 import type { WindowState } from "./app-window";
 
@@ -23,7 +24,7 @@ export class MessageLine implements MessagePlace {
   /** For the window itself. An empty message clears the line, whoever has told what stands there. */
   readonly report: Report = (notice, kind) => {
     this.#latest = { since: performance.now() };
-    this.#show({ notice, noticeIsNews: kind === "news" });
+    this.#show({ notice: inWrittenOrder(notice), noticeIsNews: kind === "news" });
   };
 
   /** The window does something new: what stands there by now goes once it could be read. */

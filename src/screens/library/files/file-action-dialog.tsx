@@ -1,6 +1,7 @@
 // Asks for what one action with a file or folder still needs, and does it.
 
 import { useEffect, useState } from "react";
+import { inWrittenOrder } from "../../../core/model/text/strangers-text";
 import type { TrashEntry, WorkspaceEntry } from "../../../core/model/workspace-files";
 import { decoratedWorkspaceName, fittingWorkspaceName } from "../../../core/model/workspace-path";
 import { FormDialog } from "../../editors/dialogs/form-dialog";
@@ -61,7 +62,7 @@ export function FileActionDialog(props: FileActionDialogProps) {
       onClose={onClose}
       staysWhileBusy
     >
-      {row && <p className="entry-path">{row.path}</p>}
+      {row && <p className="entry-path">{inWrittenOrder(row.path!)}</p>}
       {kind === "trash" ? (
         <p>
           The saved file or folder will remain recoverable in Tamwick Trash. Synchronization also

@@ -2,6 +2,7 @@
 // take a moment. Items whose files another program has taken away can only leave the list.
 
 import { useEffect, useState } from "react";
+import { inWrittenOrder, strangersLine } from "../../../core/model/text/strangers-text";
 import type { TrashEntry, TrashList as Trash } from "../../../core/model/workspace-files";
 import { useDialogWork } from "../../editors/dialogs/dialog-work";
 import { Modal } from "../../editors/dialogs/modal";
@@ -63,8 +64,8 @@ export function TrashList({ onRestore, onClose }: TrashListProps) {
             <li key={entry.id}>
               <EntryIcon {...entry} />
               <div>
-                <strong id={entry.id}>{entry.name}</strong>
-                <small>{entry.original}</small>
+                <strong id={entry.id}>{strangersLine(entry.name)}</strong>
+                <small>{inWrittenOrder(entry.original)}</small>
                 {entry.incomplete && (
                   <small>
                     Incomplete copy from an interrupted operation. Verify its contents before using

@@ -2,7 +2,8 @@
 // Only the answer to the latest question is shown.
 
 import { useEffect, useState } from "react";
-import type { WorkspaceListing } from "../../../core/model/workspace-files";
+import { strangersLine } from "../../../core/model/text/strangers-text";
+import type { WorkspaceEntry, WorkspaceListing } from "../../../core/model/workspace-files";
 import type { FilesLocation } from "../../editors/app/work-area/hosted-screens";
 import { failureMessage } from "../../failure-message";
 import { zezavavRequest } from "../../zezavav-request";
@@ -16,6 +17,8 @@ export type Listing = {
   failure: string;
 };
 
+const withPlainName = (entry: WorkspaceEntry) => ({ ...entry, name: strangersLine(entry.name) });
+
 const emptyPage = { items: [], total: 0, offset: 0, next: null };
 
 export function useListing({ folder, cursor }: FilesLocation, reloads: number): Listing {
@@ -28,7 +31,7 @@ export function useListing({ folder, cursor }: FilesLocation, reloads: number): 
     const answer = (failure: string, page?: WorkspaceListing) => {
       if (!isLatest) return;
       setAnswered({ question, failure });
-      if (page) setPage(page);
+      if (page) setPage({ ...page, items: page.items.map(withPlainName) });
     };
     zezavavRequest("workspaceList", { path: folder, cursor, limit: pageSize }).then(
       (page) => answer("", page),

@@ -25,6 +25,7 @@ import {
   type RefObject,
 } from "react";
 import type { QueueRow } from "../../../core/model/media";
+import { strangersLine } from "../../../core/model/text/strangers-text";
 import type { HostedScreens } from "../../editors/app/work-area/hosted-screens";
 import { isInSight } from "../../look/is-in-sight";
 import { useKeptPlace } from "../files/keep-place";
@@ -167,7 +168,7 @@ function Stage({ player, row, ref }: StageProps) {
       {kind === "music" ? (
         <>
           <Artwork address={row?.artwork} icon={Music} description="Album cover" />
-          <h3>{row?.name ?? "Choose a song"}</h3>
+          <h3>{row ? strangersLine(row.name) : "Choose a song"}</h3>
         </>
       ) : (
         (!row || isInWindow) && (
@@ -184,7 +185,7 @@ function Stage({ player, row, ref }: StageProps) {
       {row && isPreparing && !error && (
         <p className="preparing" role="status">
           <LoaderCircle size={18} aria-hidden="true" />
-          Preparing “{row.name}”…
+          Preparing “{strangersLine(row.name)}”…
         </p>
       )}
       {error && (

@@ -1,6 +1,7 @@
 import { Clapperboard, ListX, Music } from "lucide-react";
 import { memo } from "react";
 import type { MediaKind, QueueRow } from "../../../core/model/media";
+import { strangersLine } from "../../../core/model/text/strangers-text";
 import { IconButton } from "../../look/icon-button";
 import { Artwork } from "./artwork";
 
@@ -60,14 +61,14 @@ const Title = memo(
         <button
           type="button"
           className="quiet"
-          title={row.name}
+          title={strangersLine(row.name)}
           aria-current={state !== ""}
           onClick={() => onSelect(row.id)}
         >
           <span className="position">{position}</span>
           <Artwork address={row.artwork} icon={kind === "music" ? Music : Clapperboard} />
           <span className="title">
-            <strong>{row.name}</strong>
+            <strong>{strangersLine(row.name)}</strong>
             {details.length > 0 && <small>{details.join(" · ")}</small>}
           </span>
           {!!row.duration && <span className="duration">{durationText(row.duration)}</span>}

@@ -4,6 +4,7 @@ import { Image, ImageOff } from "lucide-react";
 import { memo, useEffect, useRef, useState } from "react";
 import { loadableAddress } from "../../../core/bridge/page/loadable-address";
 import type { ContentRow } from "../../../core/model/content";
+import { strangersLine } from "../../../core/model/text/strangers-text";
 import { photoSize } from "../../size-text";
 import { wishForThumbnail } from "./thumbnail-requests";
 
@@ -18,7 +19,8 @@ type PhotoCardProps = {
 };
 
 export const PhotoCard = memo(function PhotoCard({ row, attempt, onOpen }: PhotoCardProps) {
-  const { key, name, size } = row;
+  const { key, size } = row;
+  const name = strangersLine(row.name);
   const tile = useRef<HTMLLIElement>(null);
   const [isNear, setNear] = useState(false);
   const [address, setAddress] = useState("");

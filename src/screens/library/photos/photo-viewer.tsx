@@ -13,6 +13,7 @@ import {
 } from "lucide-react";
 import { useEffect, useState } from "react";
 import type { ContentRow } from "../../../core/model/content";
+import { strangersLine } from "../../../core/model/text/strangers-text";
 import { Modal } from "../../editors/dialogs/modal";
 import { attempt } from "../../attempt";
 import { IconButton } from "../../look/icon-button";
@@ -86,7 +87,7 @@ export function PhotoViewer({ rows, initialKey, onClose, report }: PhotoViewerPr
   }
 
   return (
-    <Modal title={row.name} onClose={onClose} onKey={press}>
+    <Modal title={strangersLine(row.name)} onClose={onClose} onKey={press}>
       <div className="photo-viewer">
         <div className="photo-controls" role="group" aria-label="Photo controls">
           <IconButton

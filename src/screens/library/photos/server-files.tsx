@@ -4,6 +4,7 @@
 import { CornerLeftUp, Download, File, Folder, RefreshCw, Server } from "lucide-react";
 import { useRef, useState } from "react";
 import type { ContentFolder, ContentRow } from "../../../core/model/content";
+import { strangersLine } from "../../../core/model/text/strangers-text";
 import { SearchForm } from "../../look/search-form";
 import { useToldFailure, type Report } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
@@ -113,7 +114,7 @@ export function ServerFiles({ connectionGeneration, serverAvailable, report }: S
               className="quiet"
               onClick={() => goTo(trail.slice(0, depth + 1))}
             >
-              {folder.name}
+              {strangersLine(folder.name)}
             </button>
           ))}
         </nav>
@@ -129,14 +130,14 @@ export function ServerFiles({ connectionGeneration, serverAvailable, report }: S
               onClick={() => openFolder(folder)}
             >
               <Folder size={18} className="entry-icon folder" aria-hidden="true" />
-              <span>{folder.name}</span>
+              <span>{strangersLine(folder.name)}</span>
             </button>
           </li>
         ))}
         {rows.map((row) => (
           <li key={row.key}>
             <File size={18} className="entry-icon" aria-hidden="true" />
-            <span title={row.name}>{row.name}</span>
+            <span title={strangersLine(row.name)}>{strangersLine(row.name)}</span>
             <small>{kilobytes(row.size)}</small>
             <button
               type="button"

@@ -1,6 +1,7 @@
 // Asked before a file with unsaved changes closes.
 
 import { useState } from "react";
+import { strangersLine } from "../../../../core/model/text/strangers-text";
 import { Modal } from "../../dialogs/modal";
 import { useApp } from "../app-context";
 
@@ -21,7 +22,7 @@ export function CloseQuestion({ id, problem }: CloseQuestionProps) {
 
   return (
     <Modal title="Keep your changes" onClose={() => app.cancelClose()} shown={problem}>
-      <p>Save changes to {app.files.get(id)?.name}?</p>
+      <p>Save changes to {strangersLine(app.files.get(id)?.name)}?</p>
       {problem && (
         <p className="field-error" role="alert">
           {problem}

@@ -3,6 +3,7 @@
 import { FileText, NotepadText, Sheet, X } from "lucide-react";
 import { useEffect, useRef } from "react";
 import type { DocumentKind } from "../../../../core/model/document-model";
+import { strangersLine } from "../../../../core/model/text/strangers-text";
 import { scrollSideways } from "../../../look/scroll-sideways";
 import { keepKeyboard } from "../../keep-keyboard";
 import { useApp, useWindowState } from "../app-context";
@@ -51,7 +52,7 @@ export function FileTabs() {
           >
             <button
               type="button"
-              title={path || name} // files of one name lie in different folders
+              title={strangersLine(path) || name} // files of one name lie in different folders
               aria-current={isSelected ? "page" : undefined}
               onClick={() => app.chooseFile(id)}
             >

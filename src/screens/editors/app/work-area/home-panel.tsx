@@ -10,6 +10,7 @@ import {
   Sheet,
   type LucideIcon,
 } from "lucide-react";
+import { strangersLine } from "../../../../core/model/text/strangers-text";
 import { dateAndTime } from "../../../date-and-time";
 import { LazyList } from "../../lazy-list";
 import { useApp, useWindowState } from "../app-context";
@@ -115,7 +116,7 @@ function Recovery() {
             <div key={id} role="listitem">
               <button type="button" data-opens onClick={() => void app.recover(id)}>
                 <RotateCcw size={16} aria-hidden="true" />
-                <span>{name}</span>
+                <span>{strangersLine(name)}</span>
                 {open.has(id) && <small>Open in a tab</small>}
                 <time dateTime={new Date(updated).toISOString()}>
                   {dateAndTime.format(updated)}

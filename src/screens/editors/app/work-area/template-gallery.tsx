@@ -5,6 +5,7 @@ import { FileText, Sheet, Sparkles, UserRound } from "lucide-react";
 import { useEffect, useState } from "react";
 import type { DocumentKind } from "../../../../core/model/document-model";
 import type { TemplateEntry, TemplateList } from "../../../../core/model/template";
+import { strangersLine } from "../../../../core/model/text/strangers-text";
 import { failureMessage } from "../../../failure-message";
 import { SearchField } from "../../../look/search-field";
 import { zezavavRequest } from "../../../zezavav-request";
@@ -123,7 +124,7 @@ function TemplateCard({
       <span className={`template-cover ${kind}`}>
         <Icon size={30} strokeWidth={1.5} aria-hidden="true" />
       </span>
-      <strong>{name}</strong>
+      <strong>{strangersLine(name)}</strong>
       <span className="description">{description}</span>
       <small>
         <Source size={13} aria-hidden="true" /> {isOwn ? "Your template" : "Built-in"}
