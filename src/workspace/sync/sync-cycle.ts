@@ -49,6 +49,9 @@ type Listed = { local: BothSides["local"]; rows: ServerFileRow[] };
 /** What the last cycle found, where there was nothing to do. */
 const foundInStep = new WeakMap<WorkspaceSync, Listed>();
 
+/** What the Trash got last from each workspace, and when that was told. File actions end the client. */
+const lastTrash = new Map<string, { time: string; paths: readonly string[] }>();
+
 export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
   const { memory } = client;
   memory.cycleTime = Date.now();
@@ -56,6 +59,7 @@ export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
   client.takenAway = [];
   client.passByOddRules([]);
   tellOfEarlierTrash(client);
+  forgetRestored(client);
   const before = foundInStep.get(client);
   foundInStep.delete(client);
   const { rows, local, here } = await lookAtBothSides(client);
@@ -79,16 +83,26 @@ export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
   };
 }
 
-function tellOfTrash({ memory, takenAway }: WorkspaceSync) {
+function tellOfTrash(client: WorkspaceSync) {
+  const { memory, takenAway } = client;
   const [first, ...others] = takenAway;
   if (first === undefined) return;
   const [what, are, them] =
     others.length === 0
       ? [`“${first}” was`, "is", "it"]
       : [`“${first}” and ${others.length} more were`, "are", "them"];
-  memory.tell(
+  const time = memory.tell(
     `${what} removed on the server, and ${are} now in the Trash of this computer. Open “Files” and “Trash” to restore ${them}.`,
   );
+  lastTrash.set(client.root, { time, paths: takenAway });
+}
+
+/** What stands in its place again is no longer in the Trash. */
+function forgetRestored({ memory, root }: WorkspaceSync) {
+  const last = lastTrash.get(root);
+  if (!last?.paths.every((path) => entryAt(safePath(root, path)))) return;
+  memory.news.delete(last.time);
+  lastTrash.delete(root);
 }
 
 /**

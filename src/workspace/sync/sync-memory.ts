@@ -163,13 +163,15 @@ export class SyncMemory {
     for (const table of [this.files, this.sent]) if (table.has(path)) table.delete(path);
   }
 
-  tell(sentence: string): void {
+  /** Gives the time under which it stands among the news. */
+  tell(sentence: string): string {
     const [latest] = [...this.news].slice(-1);
     if (latest?.[1] === sentence) this.news.delete(latest[0]);
     let time = Date.now();
     while (this.news.has(String(time))) time += 1;
     this.news.set(String(time), sentence);
     for (const old of [...this.news.keys()].slice(0, -mostNews)) this.news.delete(old);
+    return String(time);
   }
 
   /** `mustLast` is for what nobody could find out again after a power cut. */

@@ -614,7 +614,7 @@ test("what is removed on the server lies in the Trash, a folder as one, and can 
   const { items } = await computer.trashList();
   expect(items.map(({ original }) => original).sort()).toEqual(["Notes", "a.txt"]);
   for (const { id, original } of items) await computer.restore(id, original);
-  await computer.sync();
+  expect((await computer.sync()).news).toEqual([]);
   expect(server.files.text(`${folder}/Notes/Old/c.txt`)).toBe("Notes/Old/c.txt");
 });
 
