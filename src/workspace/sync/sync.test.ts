@@ -590,6 +590,28 @@ test.each([
     });
 });
 
+test.each([
+  ["moved on", "a.txt", "first"],
+  ["edited", "Letters/a.txt", "second"],
+])(
+  "a file taken out of a folder that is renamed elsewhere, and %s there, is one",
+  async (...how) => {
+    const [, place, text] = how;
+    const { server, computer } = await serverAndComputer();
+    for (const name of ["a", "b"]) computer.write(`Notes/${name}.txt`, "first");
+    await computer.sync();
+    await computer.move("Notes/a.txt", "c.txt");
+    server.files.move(`${folder}/Notes`, `${folder}/Letters`);
+    if (text === "second") server.files.save(`${folder}/${place}`, text);
+    else server.files.move(`${folder}/Letters/a.txt`, `${folder}/${place}`);
+    for (let cycle = 0; cycle < 2; cycle += 1) expect((await computer.sync()).issues).toEqual([]);
+    const contents = Object.entries(computer.contents()).filter(([, other]) => other !== null);
+    expect(contents).toHaveLength(2);
+    expect(contents.map(([, other]) => other)).toContain(text);
+    expect(server.files.files()).toHaveLength(2);
+  },
+);
+
 test("a folder with earlier versions that another program moved can still be renamed", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("Notes/a.txt", "first");
