@@ -101,9 +101,9 @@ test.each<[string, WorksheetCell["format"], string]>([
   expect(shown(parseCellInput(text, { ...(format && { format }) }, typing))).toBe(expected);
 });
 
-test("a new rate needs no percent sign in the cell of the old one", () => {
+test.each(["7.5", "0.075", "7.5%"])("in the cell of an old rate, %s is 7.5 percent", (text) => {
   const old = enterCellText(blankWorkbook(), 0, "A1", "19%");
-  expect(shown(enterCellText(old, 0, "A1", "7.5").sheets[0]!.cells.A1!)).toBe("7.50%");
+  expect(shown(enterCellText(old, 0, "A1", text).sheets[0]!.cells.A1!)).toBe("7.50%");
 });
 
 test.each<[WorksheetCell, string]>([

@@ -62,10 +62,13 @@ export function withHalfTypedText(
   return withUncheckedCells(model, sheetIndex, typedCell(model, sheetIndex, address, typed));
 }
 
-/** By hand, nobody types the percent sign again where the cell shows it. */
+/** By hand, nobody types the percent sign again where the cell shows it: 19 and 0.19 are both 19%. */
 function typedCell(model: WorkbookModel, sheetIndex: number, address: string, text: string) {
   const before = model.sheets[sheetIndex]?.cells[address];
-  const isPercent = isPercentFormat(before?.format) && typedValue(`${text}%`, model);
+  const isPercent =
+    isPercentFormat(before?.format) &&
+    Math.abs(Number(typedValue(text, model)?.value)) >= 1 &&
+    typedValue(`${text}%`, model);
   return new Map([[address, parseCellInput(isPercent ? `${text}%` : text, before, model)]]);
 }
 
