@@ -232,7 +232,7 @@ const pagesOfMarks = () =>
     const numbers = [...sheet.querySelectorAll<HTMLElement>(".page-folios > *")].map(
       ({ offsetTop }) => offsetTop + 9,
     );
-    return [...surface.querySelectorAll("p, h1")].flatMap((block) => {
+    return [...surface.querySelectorAll("p, h1, h2, h3")].flatMap((block) => {
       const [, mark] = /^§(\d+)/.exec(block.textContent) ?? [];
       const place = block.getBoundingClientRect().top - top;
       return mark ? `${mark} on ${numbers.filter((end) => end <= place).length + 1}` : [];

@@ -9,6 +9,7 @@ import { FootRoom } from "./foot-room";
 import { keepView } from "./keep-view";
 import { measureHeights } from "./measure-heights";
 import { PageFinder } from "./next-page";
+import { betweenColumns } from "./page-style";
 import { layOutPages, type PageStop, type Sheet } from "./sheet";
 import { textBlocks, type TextBlockView } from "./text-block-view";
 
@@ -112,7 +113,8 @@ export class PageEnds {
     const onScreen = (place: number) => place * zoom + pageTop;
     const pages = layOutPages(stops, sheet, (start, stop) => {
       const limit = start + textHeight;
-      if (isInColumns || start >= textEnd) return limit;
+      if (start >= textEnd) return limit;
+      if (isInColumns) return limit + betweenColumns;
       return footRoom.fit(start, (notes) => {
         const next = finder.nextTop(onScreen(start), onScreen(limit - notes), onScreen(stop));
         return next === undefined ? stop : (next - pageTop) / zoom;

@@ -8,6 +8,9 @@ import { paperPixels } from "../../../../documents/model/paper-pixels";
 import { widestPicture } from "../../../../documents/model/text-look";
 import { pixelsPerInch } from "./page-zoom";
 
+/** Pixels between the columns of a page and those of the next one below them. */
+export const betweenColumns = 24;
+
 export function sheetStyle(layout: FullLayout) {
   const { width, height } = paperSize(layout.paper, layout.landscape);
   const { top, right, bottom, left } = layout;
@@ -16,6 +19,7 @@ export function sheetStyle(layout: FullLayout) {
     minHeight: `${height * pixelsPerInch}px`,
     padding: [top, right, bottom, left].map((margin) => `${margin * pixelsPerInch}px`).join(" "),
     "--tamwick-text-height": `${paperPixels(layout).textHeight}px`,
+    "--tamwick-between-columns": `${betweenColumns}px`,
     "--tamwick-widest-picture": `${widestPicture}px`,
     "--tamwick-highest-picture": `${paperPixels(layout).highestPicture}px`,
     ...fontStyle(layout),
