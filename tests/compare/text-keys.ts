@@ -3,8 +3,9 @@
 // the series that differ.
 //
 // Left out is what the browser does oddly: in its own fields, Ctrl+← stops at the beginning of a
-// line, and ↑ and ↓ keep to an old column after a deletion, until a letter is typed. One series in
-// twenty still differs: ↓ leads nowhere from a selection that ends between two rows of a line.
+// line, and ↑ and ↓ keep to an old column after a deletion, until a letter is typed. About one
+// series in ten still differs: from a selection that ends between two rows of a line, its ↑ and ↓ take
+// the column of the second row.
 
 import { execFileSync, spawnSync } from "node:child_process";
 import { writeFileSync } from "node:fs";
