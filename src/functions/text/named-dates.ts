@@ -5,13 +5,28 @@ import {
   datePartsIn,
   type Spelling,
 } from "../../workbook/formats/local-spelling";
+import { shortYear } from "../dates/short-year";
 import { dateNumber } from "./date-number";
 import type { WrittenNumber } from "./written-values";
 
 export function namedDate(
   text: string,
   date1904: boolean,
-  { language }: Spelling = americanSpelling,
+  spelling: Spelling = americanSpelling,
+): WrittenNumber | undefined {
+  const [, day, name, year = ""] = /^(\d{1,2})-(\p{L}+)-(\d{4}|\d\d)$/u.exec(text) ?? [];
+  if (!day) return spacedDate(text, date1904, spelling);
+  const wholeYear = year.length === 2 ? shortYear(Number(year)) : year;
+  const date = spacedDate(`${day} ${name} ${wholeYear}`, date1904, spelling);
+  if (!date) return undefined;
+  const code = date.code.replace(/\.? /g, "-").replace("yyyy", "y".repeat(year.length));
+  return { ...date, code };
+}
+
+function spacedDate(
+  text: string,
+  date1904: boolean,
+  { language }: Spelling,
 ): WrittenNumber | undefined {
   for (const way of [...waysIn(language), ...waysIn("en-US"), ...waysIn("en-GB")]) {
     const { year = "", name = "", day = "" } = way.pattern.exec(text)?.groups ?? {};
@@ -83,7 +98,7 @@ function patternOf({ type, value }: Intl.DateTimeFormatPart): string {
     case "day":
       return String.raw`(?<day>\d{1,2})(?:er)?`; // 1er mars 2026
     default:
-      return value.replace(/\./g, "\\.?").replace(/\s/g, "\\s");
+      return value.replace(/[.,]/g, "[$&]?").replace(/\s/g, "\\s");
   }
 }
 

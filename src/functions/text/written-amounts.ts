@@ -4,9 +4,10 @@ import { americanSpelling, type Spelling } from "../../workbook/formats/local-sp
 import type { WrittenNumber } from "./written-values";
 
 /** Few of the currencies without a sign: "TOP 10" and "ALL 50" would be money, too. */
-const currency = /\p{Sc}|kr\.?|Kč|zł|Ft|lei|EUR|USD|GBP|CHF|SEK|NOK|DKK/u.source;
+const currency = /[A-Z]{0,2}\p{Sc}|kr\.?|Kč|zł|Ft|lei|EUR|USD|GBP|CHF|SEK|NOK|DKK/u.source;
+const minus = "-−–"; // web pages and banks have several
 const amount = new RegExp(
-  `^(-?)(${currency}|)(\\s?)(-?)([\\d.,\\s'’]*\\d)(\\s?)(${currency}|%|)$`,
+  `^([${minus}+]?)(${currency}|)(\\s?)([${minus}+]?)([\\d.,\\s'’]*\\d)([${minus}]?)(\\s?)(${currency}|%|)$`,
   "u",
 );
 const mostDigits = 15; // longer ones are codes, and no number holds them
@@ -20,18 +21,23 @@ export function writtenAmount(text: string, spelling?: Spelling): WrittenNumber 
 }
 
 function signedAmount(text: string, spelling?: Spelling): WrittenNumber | undefined {
-  const [, minus, before = "", space, innerMinus, written = "", blank, after = ""] =
+  const [, outer = "", before = "", space, inner = "", written = "", end = "", blank, after = ""] =
     amount.exec(text) ?? [];
-  if (written.replace(/\D/g, "").length > mostDigits || (before && after)) return undefined;
-  const digits = readDigits(written, before + after !== "", spelling);
+  const sign = outer + inner + end;
+  if (written.replace(/\D/g, "").length > mostDigits || (before && after) || sign.length > 1)
+    return undefined;
+  const hasUnit = before + after !== "";
+  const digits = readDigits(written, hasUnit, spelling);
   if (!digits) return undefined;
   const { number, group, fraction } = digits;
+  // +49 171 123 is dialled, and 12- goes on.
+  if ((sign === "+" || end) && !hasUnit && !fraction && !group.trim()) return undefined;
   // Totals of short amounts of money are shown so, too, and want groups.
-  const isGrouped = group !== "" || (before + after !== "" && after !== "%" && number < 1000);
+  const isGrouped = group !== "" || (hasUnit && after !== "%" && number < 1000);
   const places = (isGrouped ? "#,##0" : "0") + (fraction && `.${"0".repeat(fraction.length)}`);
   const size = after === "%" ? number / 100 : number;
   return {
-    number: (minus || innerMinus ? -size : size) + 0, // no negative zero
+    number: (sign && sign !== "+" ? -size : size) + 0, // no negative zero
     code: `${unitCode(before)}${space}${places}${blank}${unitCode(after)}`,
   };
 }

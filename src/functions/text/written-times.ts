@@ -1,17 +1,18 @@
-// Times of day and spans of time, such as 9:15 AM and 37:30.
+// Times of day and spans of time, such as 9 AM and 37:30.
 
 import type { WrittenNumber } from "./written-values";
 
-const time = /^(\d{1,3}):([0-5]\d)(?::([0-5]\d))?(?:( ?)([AP])M)?$/i;
+const time = /^(\d{1,3})(?::([0-5]\d)(?::([0-5]\d))?)?(?:( ?)([AP])M)?$/i;
 
 export function writtenTime(text: string): WrittenNumber | undefined {
   const [, hours, minutes, seconds, blank, half] = time.exec(text) ?? [];
-  if (!hours || (half && (Number(hours) < 1 || Number(hours) > 12))) return undefined;
+  if (!hours || !(minutes || half)) return undefined;
+  if (half && (Number(hours) < 1 || Number(hours) > 12)) return undefined;
   const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : Number(hours);
   const places = /^0\d/.test(hours) ? "hh" : "h";
-  const rest = `:mm${seconds ? ":ss" : ""}`;
+  const rest = (minutes ? ":mm" : "") + (seconds ? ":ss" : "");
   return {
-    number: (hour * 3600 + Number(minutes) * 60 + Number(seconds ?? 0)) / 86_400,
+    number: (hour * 3600 + Number(minutes ?? 0) * 60 + Number(seconds ?? 0)) / 86_400,
     // In this format a total of working hours goes on behind 24:00.
     code: half ? `${places}${rest}${blank}AM/PM` : `[${places}]${rest}`,
   };

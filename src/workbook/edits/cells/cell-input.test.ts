@@ -26,6 +26,8 @@ test.each([
   ["12/31/2026 18:00", 46387.75],
   ["Dec 31, 2026", 46387],
   ["05 Jan 2026", 46027],
+  ["5-Jan-26", 46027],
+  ["9 AM", 9 / 24],
 ])("%s is a number that shows so, and is edited so", (text, number) => {
   const cell = parseCellInput(text, undefined, typing);
   expect(cell).toMatchObject({ type: "number", value: number });
@@ -61,6 +63,10 @@ test.each([
   ["sv-SE", "5/1/2026", "2026-01-05"],
   ["fr-FR", "1,250.00", "1 250,00"],
   ["de-DE", "12.5", "12,5"],
+  ["en-US", "+3,400.50", "3,400.50"],
+  ["en-US", "−12.50", "-12.50"], // from a web page
+  ["en-US", "12.50-", "-12.50"],
+  ["en-US", "May 5 2026", "May 5, 2026"],
 ])("in %s, %s is understood as %s, and the cell says so", (language, text, edited) => {
   const typing = { spelling: spellingIn(language) };
   expect(cellInputText(parseCellInput(text, undefined, typing), typing)).toBe(edited);
@@ -69,10 +75,17 @@ test.each([
 const codes = ["007", "3/4", "1-2", "1,2", "MARCH1", "555 123", "5.1.26", "1.2.3", "2026.3.1"];
 
 test.each([
-  ...[...codes, "12,50", "+49", "(555)", "1E5", "4111111111111111", "29.02.2027"].map((text) => [
-    "en-US",
-    text,
-  ]),
+  ...[
+    ...codes,
+    "12,50",
+    "+49",
+    "+49 171 123",
+    "--5",
+    "(555)",
+    "1E5",
+    "4111111111111111",
+    "29.02.2027",
+  ].map((text) => ["en-US", text]),
   ["fr-FR", "1.250"], // 1250 to some, 1.25 to others
   ["da-DK", "Sand"], // and SAND is true
 ])("in %s, %s stays a text", (language, text) => {
