@@ -56,12 +56,8 @@ function movesToMake(
     const isHere = to !== null && local.has(to);
     // What was written to its old place since then is an edit of it. What was moved there isn't.
     const isEdited = local.has(source) && !newPlaces.has(source);
-    if (row?.id !== base.id) {
-      // Somebody else has moved it, too. The server's place counts, and it moves on there.
-      if (isHere && find(base.id, source) && !memory.files.has(to)) memory.follow(source, to);
-      else memory.noteAway(source, undefined);
-    } else if (isHere) moves.set(source, to);
-    else if (to !== null || isEdited) memory.noteAway(source, undefined);
+    if (isHere && find(base.id, source)) moves.set(source, to);
+    else if (to !== null || isEdited || row?.id !== base.id) memory.noteAway(source, undefined);
     else if (row.revision !== base.revision) {
       // It comes back as a new one. A cycle that ends before that leaves no lost file behind.
       memory.forget(source);
@@ -99,8 +95,16 @@ async function moveThere(
 ): Promise<void> {
   const { memory } = client;
   const base = memory.files.get(source)!;
-  const row = remote.get(source)!;
+  const row = remote.get(source);
   const target = base.away!.to!;
+  const follow = (revision?: number) => {
+    memory.follow(source, destination, revision);
+    if (destination !== target) memory.noteAway(destination, { to: target });
+  };
+  if (row?.id !== base.id) {
+    // Somebody else has moved it, too. The server's place counts, and it moves on there.
+    return memory.files.has(destination) ? memory.noteAway(source, undefined) : follow();
+  }
   /** Where another file has come to the old place, that is an edit of the one on the server. */
   const countsAsNew = () => {
     if (local.has(source)) memory.noteAway(source, undefined);
@@ -125,8 +129,7 @@ async function moveThere(
     remote.delete(source);
     remote.set(destination, { ...row, path: destination, revision });
     // What was changed there meanwhile comes to its new place.
-    memory.follow(source, destination, row.revision === base.revision ? revision : undefined);
-    if (destination !== target) memory.noteAway(destination, { to: target });
+    follow(row.revision === base.revision ? revision : undefined);
   } catch (error) {
     const isAsNewFile = isMissingRoute(error);
     if (!isAsNewFile && !isRefusedFile(error)) throw error;

@@ -320,6 +320,24 @@ test.each([
     expect(computer.contents()).toEqual({ ...contents, [after]: "edited" });
 });
 
+test.each(["who exchanges them", "who renames one"])(
+  "of two files that change names while somebody renames one, each is there once, when %s is first",
+  async (first) => {
+    const { server, computer: one } = await serverAndComputer();
+    const other = new Computer(server, scratchFolder());
+    onTestFinished(() => other.client.close());
+    for (const name of ["a", "b"]) one.write(`${name}.txt`, name);
+    for (const computer of [one, other]) await computer.sync();
+    one.exchangeOutside("a.txt", "b.txt");
+    other.moveOutside("a.txt", "c.txt");
+    const inTurn = first === "who renames one" ? [other, one] : [one, other];
+    for (const computer of [...inTurn, ...inTurn])
+      expect((await computer.sync()).issues).toEqual([]);
+    expect(other.contents()).toEqual(one.contents());
+    expect(Object.values(one.contents()).sort()).toEqual(["a", "b"]);
+  },
+);
+
 test("a file that takes the name of a trashed one stays who it is", async () => {
   const { server, computer: one } = await serverAndComputer();
   const other = new Computer(server, scratchFolder());
