@@ -4,8 +4,6 @@
 import { isBlankCell } from "../../calculation/cell-content";
 import { entryNames } from "../../core/model/entry-names";
 import type { WorksheetEngine } from "../../formula/types";
-import { logicalWords } from "../formats/date-languages";
-import { localSpelling } from "../formats/local-spelling";
 import { resultFormats } from "../look/result-formats";
 import type {
   CellFormat,
@@ -41,12 +39,9 @@ export function withShownFormats(
   return isSame ? sheet : { ...sheet, cells: { ...sheet.cells, ...changed } };
 }
 
-const [whenTrue, whenFalse] = logicalWords(localSpelling.language);
-
 /** Without it, LibreOffice may show 1 for TRUE. Other numbers that are typed there show as usual. */
 function truthFormat(look: CellFormat | undefined): CellFormat {
-  const formatCode = `[=1]"${whenTrue}";[=0]"${whenFalse}";General`;
-  return { ...look, numberFormat: "custom", formatCode };
+  return { ...look, numberFormat: "custom", formatCode: '[=1]"TRUE";[=0]"FALSE";General' };
 }
 
 /**

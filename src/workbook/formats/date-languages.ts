@@ -63,7 +63,7 @@ function libraryLanguage(language: string): string | undefined {
   return [language, language.replace(/-.*/, "")].find((name) => getLocale(name));
 }
 
-/** What cells show for true and for false. */
+/** What people may type for TRUE and for FALSE. */
 export function logicalWords(language: string): readonly [string, string] {
   let words = knownWords.get(language);
   if (!words) {

@@ -1,7 +1,6 @@
 // The text that a cell shows, on the screen, in print and to macros.
 
 import type { CellFormat, CellType, CellValue } from "../model/workbook-model";
-import { logicalWords } from "./date-languages";
 import { formatExcelCode } from "./format-excel-code";
 import { localSpelling, type Spelling } from "./local-spelling";
 import { numberFormatCode } from "./number-format";
@@ -24,7 +23,7 @@ export function formatCellValue(
   { date1904 = false, type, spelling = localSpelling }: CellDisplayOptions = {},
 ): string {
   if (value === undefined || value === null || value === "") return "";
-  if (typeof value === "boolean") return logicalWords(spelling.language)[value ? 0 : 1];
+  if (typeof value === "boolean") return value ? "TRUE" : "FALSE"; // as formulas know it
   if (typeof value === "string" && type !== "number") return value;
 
   const number = Number(value);

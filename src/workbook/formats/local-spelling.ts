@@ -4,7 +4,7 @@ import { userLanguage } from "../../core/model/user-language";
 
 /** How people write in a country. */
 export type Spelling = {
-  language: string; // of the names of months, of TRUE and FALSE
+  language: string; // of the names of months, and of TRUE where people type it
   decimalSign: "." | ",";
   groupSign: string; // between thousands
   dateSign: string; // between day, month and year

@@ -16,7 +16,7 @@ export function cellInputText(cell: WorksheetCell = {}, typing: Typing = {}): st
   const { formula, value = "", type } = cell;
   if (formula) return formula;
   if (value === "" || type === "error") return String(value);
-  if (typeof value === "boolean") return formatCellValue(value, undefined, typing);
+  if (typeof value === "boolean") return formatCellValue(value);
   const number = numberIn(value, type ?? (isNumberText(String(value)) ? "number" : "text"));
   if (number === undefined) {
     const typed = parseCellInput(String(value), cell, typing);

@@ -24,7 +24,8 @@ export function withReadLimits<Condition extends Comparison>(
   const isEquality = operator === "equal" || operator === "notEqual";
   const limits = condition.values.map((limit) => {
     const typed = typedValue(limit, values.model);
-    return !typed || (isEquality && hasText(values, area, limit)) ? limit : String(typed.value);
+    if (!typed || (isEquality && hasText(values, area, limit))) return limit;
+    return typeof typed.value === "boolean" ? formatCellValue(typed.value) : String(typed.value);
   });
   return { ...condition, values: limits };
 }
