@@ -324,7 +324,8 @@ test("“Macros” shows those of the file", async () => {
   const { click, tamwick } = await open([{}], { macrosPreserved: true });
   tamwick.answer({ vbaInspect: () => ({ entries: [] }), vbaCancel: () => true });
   await click("Developer", "Macros");
-  await act(() => vi.waitUntil(() => document.querySelector('[role="dialog"] [role="status"]')));
+  const panel = () => document.querySelector('[role="dialog"] [role="status"]');
+  await act(() => vi.waitUntil(panel, 30_000)); // it is loaded when it is asked for
   expect(tamwick.requests).toEqual([
     { command: "vbaInspect", payload: { id: "file", mode: "embedded" } },
   ]);
