@@ -10,11 +10,11 @@ export function codeWithoutLoss(code: string, number: number): string {
   if (code === "General") return code;
   if (isDateCode(code)) return number < 1 ? code : withAllHours(code);
   const digits = placeholdersOf(code);
-  if (/[.E?/@]/i.test(digits)) return code;
-  const shown = digits.includes("%") ? number * 100 : number;
+  if (/[E?/@]|\.(?!0([^0#?]|$))/i.test(digits)) return code;
+  const shown = (digits.includes("%") ? number * 100 : number) * (digits.includes(".") ? 10 : 1);
   if (isSameNumber(shown, Math.round(shown))) return code;
   return splitSections(code)
-    .map((section) => section.replace(/0(?=[^0#,]*$)/, "0.00"))
+    .map((section) => section.replace(/0(\.0)?(?!.*[0#,])/, "0.00"))
     .join(";");
 }
 
