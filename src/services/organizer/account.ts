@@ -5,7 +5,6 @@ import type { AccountContext } from "../../core/services/organizer";
 import type { LibraryRequest } from "../../core/services/workspace";
 import { mediaJson } from "../transport/media-json";
 import type { AccountFile } from "./account-file";
-import { besideAccount } from "./beside-account";
 import {
   emptyCache,
   organizerKinds,
@@ -14,6 +13,7 @@ import {
   type OrganizerCache,
   type RowKind,
 } from "./organizer-cache";
+import { besideAccount, currentItems } from "./shown-together";
 
 /** What it needs of those who know the connection. */
 type Owner = {
@@ -56,6 +56,11 @@ export class Account {
   /** All that is shown together. What is being sent is in both, and counts as the account's. */
   get shown(): readonly Account[] {
     return this.isLocal ? [this] : [this, this.local];
+  }
+
+  /** What is shown as the account's. */
+  get current(): OrganizerCache {
+    return this.isLocal ? this.cache : currentItems(this.cache, this.local.cache);
   }
 
   /** What only this computer's own organizer has. */

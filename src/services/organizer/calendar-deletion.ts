@@ -10,10 +10,10 @@ import type {
 import { readableText } from "../../core/model/server-rows";
 import type { Account } from "./account";
 import type { AccountStore } from "./account-store";
-import { besideAccount } from "./beside-account";
 import { queueChanges } from "./change-queue";
 import { noteTakenOut } from "./item-versions";
 import type { CacheEdit, OrganizerCache } from "./organizer-cache";
+import { besideAccount, currentItems } from "./shown-together";
 import { wordingOf } from "./wording";
 
 const changed = "The calendar changed. Preview the deletion again.";
@@ -89,7 +89,11 @@ function holdersOf(account: Account, options: CalendarDeleteOptions): readonly A
 
 /** What is on its way to the account is deleted there. */
 function shownOf(account: Account, cache: OrganizerCache, holder: Account): OrganizerCache {
-  return holder === account ? cache : besideAccount(cache, account.cache);
+  if (account.isLocal) return cache;
+  const { local } = account;
+  return holder === account
+    ? currentItems(cache, local.cache)
+    : besideAccount(cache, account.cache);
 }
 
 function deleteTargets(cache: CacheEdit, targets: readonly Target[], { isLocal }: Account): number {

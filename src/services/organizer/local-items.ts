@@ -10,7 +10,7 @@ import {
   type OrganizerOperation,
   type RemovedRow,
 } from "./organizer-cache";
-import { wordingOf } from "./wording";
+import { outdatedItems } from "./shown-together";
 
 /** From now on the items are the account's, as changes that wait to be sent. */
 export function takeLocalItems(
@@ -41,16 +41,9 @@ export function followLocalEdits(
   cache: CacheEdit,
   { beside, local }: { beside: OrganizerCache; local: OrganizerCache },
 ): void {
-  const left = new Map(local.removed?.map((row) => [row.id, row]));
-  const waiting = new Set([...cache.pending, ...cache.conflicts].map(({ id }) => id));
-  const isOutdated = (kind: OrganizerKind, item: OrganizerItem) => {
-    const { next, words } = left.get(item.id) ?? {};
-    return next !== undefined && words === wordingOf(kind, item) && !waiting.has(item.id);
-  };
-  const outdated = organizerKinds.flatMap((kind) =>
-    cache[kind].filter((item) => isOutdated(kind, item)).map((item) => ({ kind, item })),
-  );
+  const outdated = outdatedItems(cache, local);
   if (outdated.length === 0) return;
+  const left = new Map(local.removed?.map((row) => [row.id, row]));
   const items = new Set(outdated.map(({ item }) => item));
   const latest = new Set(outdated.map(({ item }) => latestOf(item.id, left)));
   for (const kind of organizerKinds) {

@@ -63,7 +63,8 @@ test("only the server's own pictures of contacts are shown", () => {
   const photos = ["/contacts/a/images/photo", "/contacts/remote/b-1/photo", "/contacts/../a/photo"];
   const contacts = photos.map((photo) => ({ id: photo, photo, updated_at: "2026:1" }));
   const account = { context: { key: "a", generation: 3 }, status: "", isLocal: false };
-  const caches = { cache: { ...emptyCache, contacts }, beside: emptyCache };
+  const cache = { ...emptyCache, contacts };
+  const caches = { cache, current: cache, beside: emptyCache };
   const { items } = organizerView({ ...account, ...caches, hasEnded: false }, "contacts", false);
   expect(items.map(({ avatar }) => avatar)).toEqual([
     "tamwick://zezavav/artwork/3/contacts/a/images/photo?v=2026%3A1",

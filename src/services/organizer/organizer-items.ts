@@ -32,18 +32,18 @@ export function isKind(kind: unknown): kind is OrganizerKind {
 
 type ShownAccount = Pick<
   Account,
-  "beside" | "cache" | "context" | "hasEnded" | "isLocal" | "status"
+  "beside" | "cache" | "context" | "current" | "hasEnded" | "isLocal" | "status"
 >;
 
 /** What is shown of one kind. */
 export function organizerView(
-  { beside, cache, context, hasEnded, isLocal, status }: ShownAccount,
+  { beside, cache, context, current, hasEnded, isLocal, status }: ShownAccount,
   kind: OrganizerKind,
   isLocked: boolean,
 ): OrganizerView {
   const { generation } = context;
   const connected = { contacts: [], calendar: cache.providerCalendar, tasks: cache.providerTasks };
-  const own = cache[kind];
+  const own = current[kind];
   return {
     items: [
       ...(kind === "contacts" ? own.map((contact) => withAvatar(contact, generation)) : own),

@@ -16,6 +16,7 @@ async function office() {
     const files = new Computer(server, folder);
     const organizer = new OrganizerComputer(server, folder, { isPaired: false });
     return {
+      files,
       folder: path.join(folder, "Tamwick", "Organizer"),
       organizer,
       get store() {
@@ -117,6 +118,21 @@ test("what one does with a row while another computer sends it holds for the ite
     expect(await store.view("contacts")).toMatchObject({ beside: 0, conflicts: [], pending: 0 });
   }
   expect(server.organizer.items("contacts")).toHaveLength(2);
+});
+
+test("nobody sees an item beside its later self, and deletes both with one of them", async () => {
+  const { home, work, meet } = await office();
+  for (const name of ["Ada", "Ben"]) await home.store.save("contacts", { name });
+  await meet();
+  for (const { organizer } of [home, work]) organizer.pair();
+  const [ada, ben] = (await work.store.view("contacts")).items;
+  await home.store.sendLocalItems();
+  await work.store.save("contacts", { id: ada!.id, phone: "1" }, { shown: ada });
+  await work.store.save("contacts", ben!, { shown: ben, remove: true });
+  for (const { files } of [work, home]) await files.sync(); // the account follows only later
+  expect(await home.names()).toEqual(["Ada 1"]);
+  await meet();
+  for (const { names } of [home, work]) expect(await names()).toEqual(["Ada 1"]);
 });
 
 test("a row that somebody deleted takes no later words along, also where a server has lost them", async () => {
