@@ -209,3 +209,11 @@ test.each([
   expect(sheet().autoFilter!.columns[0]!.values).toEqual([kept]);
   expect(dialog()!.querySelector(".removable-list")!.textContent).toContain(listed);
 });
+
+test("a filter doesn't hide dates whose text it seeks in vain", async () => {
+  const { sheet } = await showRules("filter", { cells: dates });
+  await fill({ "Rule cell range": "A1:A9", Condition: "contains", "Comparison value": "3/1" });
+  await click("Apply filter");
+  expect(sheet().autoFilter).toBeUndefined();
+  expect(dialog()!.textContent).toContain("Use “Between” for them.");
+});
