@@ -36,13 +36,14 @@ function firstSave(kind: OrganizerKind, item: OrganizerItem): OrganizerOperation
 /**
  * What somebody does with a row here holds for its item, too, as long as the account has it in the
  * same words: a deleted one is deleted there, and an edited one gives way to what took its place.
+ * Tells whether there was any.
  */
 export function followLocalEdits(
   cache: CacheEdit,
   { beside, local }: { beside: OrganizerCache; local: OrganizerCache },
-): void {
+): boolean {
   const outdated = outdatedItems(cache, local);
-  if (outdated.length === 0) return;
+  if (outdated.length === 0) return false;
   const left = new Map(local.removed?.map((row) => [row.id, row]));
   const items = new Set(outdated.map(({ item }) => item));
   const latest = new Set(outdated.map(({ item }) => latestOf(item.id, left)));
@@ -56,6 +57,7 @@ export function followLocalEdits(
     return { kind, id, action: "delete", value: item, base } as const;
   });
   queueChanges(cache, deletions);
+  return true;
 }
 
 /** The row that stands where this one was, after all edits. */

@@ -44,7 +44,7 @@ const longestUnsettled = 1_000; // ms
 const longestMemory = 24 * 60 * 60_000; // ms for which every server surely knows a change
 
 /** Runs a step. A failure that concerns nothing else is told when the run is through. */
-type Attempt = (step: () => Promise<void>) => Promise<void>;
+type Attempt = <Result>(step: () => Promise<Result>) => Promise<Result | undefined>;
 
 export class OrganizerSync {
   readonly #store: AccountStore;
@@ -102,7 +102,8 @@ export class OrganizerSync {
       return { paused: true };
     }
     try {
-      await this.#exchange(account);
+      const hasFollowed = await this.#exchange(account);
+      if (hasFollowed) await this.#exchange(account);
       account.assertOpen();
       account.status = "Up to date.";
       return { synced: true };
@@ -112,14 +113,16 @@ export class OrganizerSync {
     }
   }
 
-  async #exchange(account: Account): Promise<void> {
+  /** Tells whether the account has followed what was done in the folder: that is still to be sent. */
+  async #exchange(account: Account): Promise<boolean | undefined> {
     const failures: unknown[] = [];
     const attempt: Attempt = async (step) => {
       try {
-        await step();
+        return await step();
       } catch (error) {
         if (endsRun(error)) throw error;
         failures.push(error);
+        return undefined;
       }
     };
     const { answered = [] } = account.cache;
@@ -134,13 +137,14 @@ export class OrganizerSync {
       await attempt(async () => void lists.set(kind, await listItems(kind, account)));
     await attempt(() => this.#leaveOutDeleted(sent, lists, account));
     await attempt(() => this.#takeOver(lists, answered, account));
-    await attempt(() => this.#followLocalEdits(account));
+    const hasFollowed = await attempt(() => this.#followLocalEdits(account));
     const there = [...lists.values()].flatMap(({ items }) => items);
     await attempt(() => account.leaveLocal(there));
     await attempt(() => this.#refreshConnectedTasks(account));
     for (const draft of account.cache.mail.drafts)
       if (draft.queued) await attempt(() => this.#sendLetter(draft, account));
     if (failures.length > 0) throw failures[0];
+    return hasFollowed;
   }
 
   /**
@@ -200,11 +204,11 @@ export class OrganizerSync {
   }
 
   /** Somebody here may have edited or deleted a row while another computer sent it. */
-  async #followLocalEdits(account: Account) {
-    await account.local.unchanged(() =>
+  async #followLocalEdits(account: Account): Promise<boolean> {
+    return account.local.unchanged(() =>
       account.mutate((cache) => {
         const { beside, local } = account;
-        followLocalEdits(cache, { beside, local: local.cache });
+        return followLocalEdits(cache, { beside, local: local.cache });
       }),
     );
   }

@@ -121,7 +121,7 @@ test("what one does with a row while another computer sends it holds for the ite
 });
 
 test("nobody sees an item beside its later self, and deletes both with one of them", async () => {
-  const { home, work, meet } = await office();
+  const { server, home, work, meet } = await office();
   for (const name of ["Ada", "Ben"]) await home.store.save("contacts", { name });
   await meet();
   for (const { organizer } of [home, work]) organizer.pair();
@@ -131,6 +131,8 @@ test("nobody sees an item beside its later self, and deletes both with one of th
   await work.store.save("contacts", ben!, { shown: ben, remove: true });
   for (const { files } of [work, home]) await files.sync(); // the account follows only later
   expect(await home.names()).toEqual(["Ada 1"]);
+  await home.store.sync();
+  expect(server.organizer.items("contacts")).toMatchObject([{ name: "Ada", phone: "1" }]);
   await meet();
   for (const { names } of [home, work]) expect(await names()).toEqual(["Ada 1"]);
 });
