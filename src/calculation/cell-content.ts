@@ -17,6 +17,12 @@ export function isBlankCell(cell: WorksheetCell | undefined): boolean {
   return value === undefined || (value === "" && (type === "number" || type === "boolean"));
 }
 
+/** Without a formula. Cells of other programs' files say it by their value alone. */
+export function holdsNumber({ value, type }: WorksheetCell): boolean {
+  if (type !== undefined) return type === "number" && value !== "";
+  return typeof value === "number" || (typeof value === "string" && isNumberText(value));
+}
+
 /** Fails with the cell's error, or with "#VALUE!" for a number that is none. */
 export function storedValue(cell: WorksheetCell | undefined): ScalarValue {
   if (isBlankCell(cell)) return "";

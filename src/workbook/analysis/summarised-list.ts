@@ -1,16 +1,15 @@
 // The list that a summary is made from, as it is now: people add lines below it, where its range
 // doesn't reach. A total below it is none of them.
 
-import { isBlankCell } from "../../calculation/cell-content";
+import { holdsNumber, isBlankCell } from "../../calculation/cell-content";
 import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 import { type CellPosition, cellName, dataRange } from "../../formula/cell-address";
 import { addresses, areaText } from "../../formula/cell-area";
 import { calculatedTree } from "../../formula/formula-tree";
 import { isSameName } from "../../formula/identifiers";
 import { nodesOf } from "../../formula/tree-nodes";
-import { isPlainReference } from "../../formula/types";
+import { isPlainReference, type WorksheetEngine } from "../../formula/types";
 import type { PivotSource } from "../model/analysis";
-import { isNumberText } from "../model/number-text";
 import type { WorkbookModel, WorksheetModel } from "../model/workbook-model";
 
 /** Its range. Who chose a part of the list keeps that. */
@@ -26,6 +25,7 @@ export function rangeWithLinesBelow(
   const sheet = model.sheets.find((each) => each.name === name);
   if (!sheet) return ref;
   const { start, end } = dataRange(ref);
+  const engine = createWorksheetEngine(model, name);
   const isFilled = (address: string) => !isBlankCell(sheet.cells[address]);
   let last = end.row;
   for (let row = last + 1; ; row++) {
@@ -33,24 +33,29 @@ export function rangeWithLinesBelow(
     if (![...addresses(line)].some(isFilled)) break;
     const value = { row, col: start.col + valueField };
     if (!isFilled(cellName(value.row, value.col))) continue;
-    if (!isEntry(model, sheet, value)) break;
+    if (!isEntry(engine, sheet, value)) break;
     last = row;
   }
   return last === end.row ? ref : areaText({ start, end: { ...end, row: last } });
 }
 
 /** A number that is typed, or calculated from its own line. */
-function isEntry(model: WorkbookModel, sheet: WorksheetModel, { row, col }: CellPosition): boolean {
+function isEntry(
+  engine: WorksheetEngine,
+  sheet: WorksheetModel,
+  { row, col }: CellPosition,
+): boolean {
   const address = cellName(row, col);
-  const { formula, value, type } = sheet.cells[address]!;
-  if (!formula) return type !== "text" && isNumberText(String(value));
-  const engine = createWorksheetEngine(model, sheet.name);
+  const cell = sheet.cells[address]!;
+  if (!cell.formula) return holdsNumber(cell);
   try {
-    return [...nodesOf(calculatedTree(formula))].filter(isPlainReference).every((reference) => {
-      const area = engine.referenceLocation(reference, address);
-      const isInColumn = area.start.col <= col && area.end.col >= col;
-      return !(isSameName(area.sheet, sheet.name) && isInColumn && area.start.row < row);
-    });
+    return [...nodesOf(calculatedTree(cell.formula))]
+      .filter(isPlainReference)
+      .every((reference) => {
+        const area = engine.referenceLocation(reference, address);
+        const isInColumn = area.start.col <= col && area.end.col >= col;
+        return !(isSameName(area.sheet, sheet.name) && isInColumn && area.start.row < row);
+      });
   } catch {
     return false; // its own error tells why
   }

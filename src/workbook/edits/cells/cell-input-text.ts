@@ -1,13 +1,13 @@
 // The text with which a cell is edited. Typed again it gives the same content, except for error
 // values, which can't be typed.
 
+import { holdsNumber } from "../../../calculation/cell-content";
 import { isSameNumber } from "../../../formula/values/same-number";
 import { clearMoment } from "../../formats/clear-moment";
 import { isDateCode } from "../../formats/date-code";
 import { formatCellValue, numberIn } from "../../formats/format-cell-value";
 import { localSpelling } from "../../formats/local-spelling";
 import { isPercentFormat, numberFormatCode } from "../../formats/number-format";
-import { isNumberText } from "../../model/number-text";
 import type { CellValue, WorksheetCell } from "../../model/workbook-model";
 import { parseCellInput } from "./cell-input";
 import type { Typing } from "./typed-value";
@@ -17,11 +17,11 @@ export function cellInputText(cell: WorksheetCell = {}, typing: Typing = {}): st
   if (formula) return formula;
   if (value === "" || type === "error") return String(value);
   if (typeof value === "boolean") return formatCellValue(value);
-  const number = numberIn(value, type ?? (isNumberText(String(value)) ? "number" : "text"));
-  if (number === undefined) {
+  if (!holdsNumber(cell)) {
     const typed = parseCellInput(String(value), cell, typing);
     return typed.type === "text" && typed.value === value ? (value as string) : `'${value}`;
   }
+  const number = Number(value);
   const texts = numberTexts(cell, number, typing);
   const isSame = (text: string) => {
     const typed = parseCellInput(text, cell, typing);

@@ -1,6 +1,7 @@
 // Sorts the rows of a range by its first column. Cells move with their formats and notes;
 // a row without a value in that column counts as the smallest.
 
+import { holdsNumber } from "../../../calculation/cell-content";
 import { areaText, isWithin } from "../../../formula/cell-area";
 import {
   type CellPosition,
@@ -10,7 +11,6 @@ import {
   parseCellRef,
 } from "../../../formula/cell-address";
 import { sortingOrder } from "../../../formula/values/value-order";
-import { isNumberText } from "../../model/number-text";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { withChanges } from "../../model/with-changes";
 import { cellRange } from "../selection/cell-range";
@@ -101,13 +101,7 @@ function sortedRows(rows: Row[], { start, end }: CellRectangle, descending: bool
 }
 
 function compareCells(one: WorksheetCell, other: WorksheetCell): number {
-  return isNumber(one) && isNumber(other)
+  return holdsNumber(one) && holdsNumber(other)
     ? Number(one.value) - Number(other.value)
     : sortingOrder(String(one.value), String(other.value));
-}
-
-/** Cells of other programs' files say it by their value alone. */
-function isNumber({ type, value }: WorksheetCell): boolean {
-  if (type !== undefined) return type === "number";
-  return typeof value === "number" || (typeof value === "string" && isNumberText(value));
 }

@@ -1,7 +1,7 @@
 // A total stands below its range, or right of it. A number between the two isn't in it, such as one in
 // a row that was inserted there, or filled in later. The list goes on to the next total or balance.
 
-import { isBlankCell } from "../../../../calculation/cell-content";
+import { holdsNumber } from "../../../../calculation/cell-content";
 import { entryNames } from "../../../../core/model/entry-names";
 import { cellName, type CellPosition, parseCellRef } from "../../../../formula/cell-address";
 import { isSameName } from "../../../../formula/identifiers";
@@ -87,7 +87,8 @@ function readsItsLine(place: FormulaPlace, cell: CellPosition, { line }: Way): b
 }
 
 function isNumber({ sheet, engine }: FormulaPlace, address: string): boolean {
-  const cell = sheet.cells[address];
-  if (cell?.formula) return typeof engine.evaluateForDisplay(cell.formula, address) === "number";
-  return !isBlankCell(cell) && (cell!.type ?? typeof cell!.value) === "number";
+  const cell = sheet.cells[address] ?? {};
+  return cell.formula
+    ? typeof engine.evaluateForDisplay(cell.formula, address) === "number"
+    : holdsNumber(cell);
 }

@@ -2,6 +2,7 @@
 // program. Totals and conditions pass over them, lookups and comparisons take them for words. So a
 // formula is calculated once more with those values, and misses them if it then gives something else.
 
+import { holdsNumber } from "../../../../calculation/cell-content";
 import { entryNames } from "../../../../core/model/entry-names";
 import { parseCellRef } from "../../../../formula/cell-address";
 import { isSameName } from "../../../../formula/identifiers";
@@ -17,7 +18,6 @@ import { isSameNumber } from "../../../../formula/values/same-number";
 import { worksheetFunctions } from "../../../../functions/families";
 import { sheetPrefix } from "../../../../functions/lookup/address-function";
 import { isPattern } from "../../../../functions/text/wildcards";
-import { isNumberText } from "../../../../workbook/model/number-text";
 import type { WorksheetCell, WorksheetModel } from "../../../../workbook/model/workbook-model";
 import { areasRead, type FormulaPlace, readableTree, valueOf } from "./formula-place";
 import { meantValue } from "./meant-value";
@@ -26,7 +26,7 @@ import { meantValue } from "./meant-value";
 export type MeaningEngine = (stay: StayingTexts) => WorksheetEngine;
 
 /** Those that a formula seeks with a pattern, and those of a column. */
-export type StayingTexts = { patterns: readonly string[]; column?: string };
+type StayingTexts = { patterns: readonly string[]; column?: string };
 
 /** Texts of one column, or of the formula itself. */
 type Texts = { column: string; names: readonly string[] };
@@ -169,16 +169,13 @@ function textColumns(
 }
 
 /** Also what LEFT and its like give. Other formulas are too many to calculate them for this. */
-function textIn(
-  { formula, value, type }: WorksheetCell,
-  address: string,
-  engine: WorksheetEngine,
-): string | undefined {
+function textIn(cell: WorksheetCell, address: string, engine: WorksheetEngine): string | undefined {
+  const { formula, value, type } = cell;
   if (formula) {
     const tree = readableTree(formula);
     const result = tree && readsTexts(tree) && engine.evaluateForDisplay(formula, address);
     return typeof result === "string" ? result : undefined;
   }
-  const isText = type === "text" || (type === undefined && !isNumberText(String(value)));
+  const isText = type === "text" || (type === undefined && !holdsNumber(cell));
   return isText && typeof value === "string" ? value : undefined;
 }
