@@ -67,6 +67,7 @@ const inTable = (...blocks: BlockNode[]): TableNode => ({
   content: [row({ ...(cells as TableNode).content![0].content![0], content: blocks })],
 });
 const beforeEnd = [title, body, bullets, empty, numbers, cells];
+const replaced = { id: 5, author: "Ada", date: "2024-05-31T09:00:00Z" }; // both are one change
 const [inCell] = (cells as TableNode).content![0].content![0].content!;
 
 test.each<[string, BlockNode[], number[]]>([
@@ -78,6 +79,20 @@ test.each<[string, BlockNode[], number[]]>([
     [1],
   ],
   ["a bold word", [...beforeEnd, worded(end, "End", bold)], [7]],
+  [
+    "a word in place of another, with changes tracked",
+    [
+      ...beforeEnd,
+      {
+        ...end,
+        content: [
+          ...worded(end, "End", { type: "deletion", attrs: replaced }).content!,
+          ...worded(end, "Signed", { type: "insertion", attrs: replaced }).content!,
+        ],
+      } as BlockNode,
+    ],
+    [7],
+  ],
   [
     "another alignment",
     [...beforeEnd, { ...end, attrs: { ...end.attrs, textAlign: "left" } } as BlockNode],

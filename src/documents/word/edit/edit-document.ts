@@ -26,12 +26,12 @@ import { editBlocks } from "./edit-blocks";
 import { editComments } from "./edit-comments";
 import { EditedNotes } from "./edit-notes";
 import { editPage } from "./edit-page";
-import { numberPictures } from "./edit-pictures";
 import { NotInPlace, type Editing } from "./editing";
 import { looksAlike } from "./looks-alike";
 import { matchComments, withComments } from "./match-comments";
 import { addHeadingStyles } from "./new-headings";
 import { NewLists } from "./new-lists";
+import { numberApart } from "./number-apart";
 import { lookOfRun, type TextLook } from "./text-look";
 import { trackChanges } from "./track-changes";
 
@@ -77,7 +77,7 @@ export async function editImported(
     const body = child(document.root, NS.word, "body")!;
     editBlocks(body, versions, editing);
     editing.notes.finish(body);
-    numberPictures(body);
+    numberApart(body);
     if (editing.notes.hasNew) keepNoteStyles(files, edited);
     if (editing.hasOtherAnchors) editComments(body, files, edited);
     if (!sameValue(layouts[0], layouts[1])) editPage(body, files, layouts[0], layouts[1]);

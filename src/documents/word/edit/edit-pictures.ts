@@ -5,7 +5,6 @@ import { NS } from "../../../core/office/office-xml";
 import { ensureChild } from "../../../core/office/xml/ensure-child";
 import { wordOrder } from "../../../core/office/xml/word-order";
 import {
-  attribute,
   child,
   copyNode,
   createElement,
@@ -51,20 +50,4 @@ export function editedPicture(
     ensureChild(properties, NS.word, "jc", justification(textAlign || "left")!, wordOrder.pPr);
   }
   return paragraph;
-}
-
-/** Word calls a file damaged where two pictures have one number, as copied and new ones do. */
-export function numberPictures(body: XmlElement): void {
-  const pictures = descendants(body, drawingInText, "docPr");
-  const taken = new Set(pictures.map((picture) => attribute(picture, "", "id")));
-  const seen = new Set<string>();
-  let free = 1;
-  for (const picture of pictures) {
-    const number = attribute(picture, "", "id");
-    if (seen.has(number)) {
-      while (taken.has(String(free))) free += 1;
-      setAttribute(picture, "", "id", free++);
-    }
-    seen.add(number);
-  }
 }

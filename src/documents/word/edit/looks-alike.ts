@@ -4,6 +4,7 @@
 import { sameValue } from "../../../core/model/same-value";
 import { canonicalNode, sameNode } from "../../model/canonical";
 import type { Mark, RichDocumentNode } from "../../model/rich-document";
+import { isTrackedChange } from "../../review/tracked-changes";
 import type { TextBlock } from "./leaf-blocks";
 import { isSameFormat, paragraphFormat } from "./paragraph-format";
 import { lookOfMarks, namesItsType, type TextLook } from "./text-look";
@@ -76,11 +77,19 @@ function lettersOf(block: TextBlock, plainText: TextLook, isStyled: boolean): Le
     const look = hasLook
       ? JSON.stringify({ ...lookOfMarks(marks, plainText), ...weight })
       : undefined;
-    const around = JSON.stringify(marks.filter(standsAround));
-    if (node.type !== "text") return { letter: JSON.stringify(node), around, look: undefined };
+    const around = JSON.stringify(marks.filter(standsAround).map(withoutNumber));
+    if (node.type !== "text") {
+      const letter = JSON.stringify({ ...node, marks: marks.map(withoutNumber) });
+      return { letter, around, look: undefined };
+    }
     return [...node.text].map((letter) => ({ letter, around, look }));
   });
 }
 
 const standsAround = ({ type }: Mark) =>
   ["link", "comment", "insertion", "deletion"].includes(type);
+
+/** Files number their changes anew: here a deleted word and the one in its place are one change. */
+function withoutNumber(mark: Mark): unknown {
+  return isTrackedChange(mark) ? { ...mark, attrs: { ...mark.attrs, id: 0 } } : mark;
+}
