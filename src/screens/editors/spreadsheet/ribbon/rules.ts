@@ -1,7 +1,8 @@
 // What the controls of the ribbon ask of the open workbook, and what they do to it in more
 // than one place.
 
-import { parseCellRef } from "../../../../formula/cell-address";
+import { type CellRectangle, parseCellRef } from "../../../../formula/cell-address";
+import { isWithin } from "../../../../formula/cell-area";
 import type { Axis } from "../../../../formula/rewriting/moved-range";
 import { formatRange } from "../../../../workbook/edits/cells/format-range";
 import { sortRange } from "../../../../workbook/edits/cells/sort-range";
@@ -23,6 +24,7 @@ import type {
 import { rowPassesFilter } from "../../../../workbook/rules/filter";
 import type { RibbonOption } from "../../ribbon/ribbon-fields";
 import type { OpenWorkbook, WorkbookEdit } from "../open-workbook";
+import { enteredTexts, missing } from "../values/entered-texts";
 
 export function isEditable({ isEditable }: OpenWorkbook): boolean {
   return isEditable;
@@ -128,7 +130,7 @@ function selectedLines(selection: string, axis: Axis) {
 
 // ── Sort ─────────────────────────────────────────────────────────────────────
 
-/** Says when what stays beside the selection belongs to other rows afterwards. */
+/** Says when texts or what stays beside the selection are out of order afterwards. */
 export async function sortSelection(workbook: OpenWorkbook, descending: boolean): Promise<void> {
   const { sheet, selectedRange, view } = workbook;
   const { sortHasHeading: header } = view;
@@ -138,10 +140,31 @@ export async function sortSelection(workbook: OpenWorkbook, descending: boolean)
   await workbook.submitEdit((model, { sheetIndex, selection }) =>
     sortRange(model, sheetIndex, selection, { descending, header }),
   );
+  const texts = misplacedTexts(workbook, { start: { ...start, row: rows.first }, end }, descending);
   if (isTorn)
     workbook.report(
       "Only the selected columns were sorted. What stands beside them may belong to other rows now: undo if they should stay together.",
     );
+  else if (texts.length > 0) workbook.report(missing(texts, "sorting"));
+}
+
+/** Dates and amounts in the first column that were sorted as texts, and not by what people read. */
+function misplacedTexts(
+  { values }: OpenWorkbook,
+  { start, end }: CellRectangle,
+  descending: boolean,
+): string[] {
+  const column = { start, end: { ...end, col: start.col } };
+  const texts = enteredTexts(values, column);
+  const isInOrder = texts.every(({ number }, at) => {
+    const before = texts[at - 1]?.number ?? number;
+    return descending ? number <= before : number >= before;
+  });
+  const isMixed = () =>
+    Object.keys(values.sheet.cells).some(
+      (address) => isWithin(column, parseCellRef(address)!) && values.number(address) !== undefined,
+    );
+  return texts.length === 0 || (isInOrder && !isMixed()) ? [] : texts.map(({ address }) => address);
 }
 
 /** Formulas are calculated anew from what stands in their rows, if each of these has one. */

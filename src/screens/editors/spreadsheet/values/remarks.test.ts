@@ -26,7 +26,7 @@ const texts: TypedCells = {
 };
 
 test.each([
-  ["SUM(B2:B5)", "B3 and B4 are texts, so this formula misses their values."],
+  ["SUM(B2:B5)", "B3 and B4 are texts, so this formula misses their values. Copy them"],
   ["MAX(B2:B3,1)*2", "B3 is text, so this formula misses its value."],
   ["MAX(B4:B5)", ""], // 9 either way
   ["SUM(Amounts)", "B3 and B4 are texts, so this formula misses their values."],

@@ -2,10 +2,10 @@
 // misses something, or a number that is missing in a total.
 
 import { createWorksheetEngine } from "../../../../calculation/worksheet-engine";
-import { enumerated } from "../../../../core/model/text/enumerated";
 import { CalculationBudget } from "../../../../formula/calculation-budget";
 import type { WorksheetEngine } from "../../../../formula/types";
 import { worksheetWildcard } from "../../../../functions/text/wildcards";
+import { missing, someOf } from "./entered-texts";
 import { type FormulaPlace, readableTree } from "./formula-place";
 import { leftOutNumbers, totalsWithout } from "./left-out-numbers";
 import { meantValue } from "./meant-value";
@@ -51,7 +51,7 @@ class Remarks {
     const tree = readableTree(formula);
     if (!tree) return "";
     return (
-      missing(missedTexts(place, tree, this.#engineFor)) ||
+      missing(missedTexts(place, tree, this.#engineFor), "this formula") ||
       misreadLimit(tree) ||
       leavingOut(leftOutNumbers(place, tree))
     );
@@ -79,13 +79,6 @@ class Remarks {
   };
 }
 
-function missing(texts: readonly string[]): string {
-  if (texts.length === 0) return "";
-  return texts.length === 1
-    ? `${texts[0]} is text, so this formula misses its value.`
-    : `${someOf(texts)} are texts, so this formula misses their values.`;
-}
-
 function leavingOut(numbers: readonly string[]): string {
   return numbers.length === 0 ? "" : `This formula leaves out ${someOf(numbers)}.`;
 }
@@ -93,12 +86,4 @@ function leavingOut(numbers: readonly string[]): string {
 function missingIn(totals: readonly string[]): string {
   if (totals.length === 0) return "";
   return `${someOf(totals)} ${totals.length === 1 ? "leaves" : "leave"} this out.`;
-}
-
-const mostNamed = 3;
-
-function someOf(names: readonly string[]): string {
-  const others = names.length - mostNamed;
-  if (others <= 0) return enumerated(names);
-  return `${names.slice(0, mostNamed).join(", ")} and ${others} more`;
 }
