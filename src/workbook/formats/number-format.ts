@@ -82,5 +82,9 @@ export function isGeneral(format?: NumberFormatFields): boolean {
 }
 
 export function isPercentFormat(format?: NumberFormatFields): boolean {
-  return placeholdersOf(numberFormatCode(format)).includes("%");
+  return isPercentCode(numberFormatCode(format));
+}
+
+export function isPercentCode(code: string): boolean {
+  return placeholdersOf(code).includes("%");
 }

@@ -1,8 +1,9 @@
 // Which number format the result of a formula takes from what it is made of.
 
 import { type Argument, isPlainReference } from "../../formula/types";
-import { isDateCode, isDayCode, placeholdersOf } from "../formats/date-code";
+import { isDateCode, isDayCode, showsHours } from "../formats/date-code";
 import { localSpelling } from "../formats/local-spelling";
+import { isPercentCode } from "../formats/number-format";
 
 const general = "General";
 const hours = "[h]:mm"; // a total of working hours goes on behind 24:00
@@ -38,7 +39,8 @@ const operations: Partial<Record<string, (left: string, right: string) => string
       : first(left, right),
   "-": difference,
   "*": product,
-  "/": (left, right) => (right === general || isPercent(right) ? product(left, right) : general),
+  "/": (left, right) =>
+    right === general || isPercentCode(right) ? product(left, right) : general,
 };
 
 function first(...codes: string[]): string {
@@ -46,28 +48,23 @@ function first(...codes: string[]): string {
 }
 
 function withHours(day: string): string {
-  return /h/i.test(placeholdersOf(day)) ? day : `${day} h:mm`;
+  return showsHours(day) ? day : `${day} h:mm`;
 }
 
 /** Between two days there are days, between two times there are hours. */
 function difference(left: string, right: string): string {
   if (!isDateCode(right)) return first(left, right);
   if (!isDayCode(right)) return isDayCode(left) ? withHours(left) : hours;
-  const areMoments = [left, right].every((code) => /h/i.test(placeholdersOf(code)));
-  return areMoments ? hours : general;
+  return showsHours(left) && showsHours(right) ? hours : general;
 }
 
 /** Prices stay prices, whatever they are multiplied with. Hours times 24 are a plain number. */
 function product(left: string, right: string): string {
   if (isDateCode(left) || isDateCode(right)) return general;
-  const amounts = [left, right].filter((code) => code !== general && !isPercent(code));
+  const amounts = [left, right].filter((code) => code !== general && !isPercentCode(code));
   const isMoney = (code: string) => /"[^"]+"|\[\$|\p{Sc}/u.test(code);
   if (amounts.length > 0) return amounts.find(isMoney) ?? amounts[0]!;
   return left === right ? left : general;
-}
-
-function isPercent(code: string): boolean {
-  return placeholdersOf(code).includes("%");
 }
 
 type CodeOfCall = (

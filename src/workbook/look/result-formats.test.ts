@@ -75,6 +75,14 @@ test("a total of times of day shows all hours", () => {
   expect(shown(times, "F1")).toBe("44:30:00");
 });
 
+test("a language with an H in its name doesn't make hours of the days between two dates", () => {
+  const dates = formatRange(typed({ ...cells, F1: "=A2-A1" }), 0, "A1:A2", {
+    numberFormat: "custom",
+    formatCode: "[$-de-CH]d. mmm yyyy",
+  });
+  expect(shown(dates, "F1")).toBe("30");
+});
+
 test("the format that was chosen for a formula stays, also General", () => {
   const model = typed({ ...cells, F1: "=A1+30" });
   const chosen = formatRange(model, 0, "F1", { numberFormat: "general" });

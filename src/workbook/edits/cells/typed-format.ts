@@ -2,7 +2,7 @@
 // something else than was typed: an amount as a date, euros as dollars, 12.5 as 13.
 
 import { serialDateParts } from "../../../functions/dates/date-serials";
-import { isDateCode, isDayCode } from "../../formats/date-code";
+import { isDateCode, isDayCode, showsHours } from "../../formats/date-code";
 import { formatFromCode, numberFormatCode } from "../../formats/number-format";
 import { codeWithoutLoss } from "../../look/code-without-loss";
 import type { CellFormat } from "../../model/workbook-model";
@@ -39,7 +39,7 @@ function withCentury(code: string, number: number, date1904: boolean): string {
 function kindOf(code: string): string {
   if (!isDateCode(code)) return "amount";
   if (!isDayCode(code)) return "time";
-  return /h/i.test(code) ? "moment" : "day";
+  return showsHours(code) ? "moment" : "day";
 }
 
 /** What is typed without a unit has that of its cell. */
