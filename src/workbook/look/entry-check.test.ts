@@ -44,6 +44,7 @@ test.each([
   [{ type: "list", items: ["Red", "Blue"] }, "rEd", ""],
   [{ type: "list", items: ["Red", "Blue"] }, "Green", "Choose a value from the allowed list."],
   [{ type: "list", items: ["12/31/2026"] }, 46387, ""],
+  [{ type: "list", items: ["1,250"] }, "1250", ""], // as typed numbers are kept
 ])("%j answers %j with %j", (rule, value, expected) => {
   expect(message(rule, value)).toBe(expected);
 });

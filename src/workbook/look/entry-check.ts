@@ -58,8 +58,10 @@ export function cellValidationMessage(
     if (error) return error;
     const entry = foldedText(value);
     const { date1904 } = evaluate;
+    const meaning = (value: unknown) => numericReading(value) ?? value; // 1250 for "1250", too
     const isEntry = (item: string) =>
-      foldedText(item) === entry || typedValue(item, { date1904 })?.value === value;
+      foldedText(item) === entry ||
+      meaning(typedValue(item, { date1904 })?.value) === meaning(value);
     if (items.some(isEntry)) return "";
     return rule.message || "Choose a value from the allowed list.";
   }
