@@ -79,6 +79,8 @@ function like(...places: number[]): CodeOfCall {
     first(...(places.length > 0 ? places.map((place) => args[place]) : args).map(codeOf));
 }
 
+const likeAllBehindFirst: CodeOfCall = ([, ...others], codeOf) => first(...others.map(codeOf));
+
 /** As whatever stands behind each condition. */
 const likeChoices: CodeOfCall = (args, codeOf) =>
   first(...args.filter((_, at) => at % 2 === 1 || at === args.length - 1).map(codeOf));
@@ -111,9 +113,14 @@ const functions: Partial<Record<string, CodeOfCall>> = {
     IF: like(1, 2),
     IFERROR: like(0, 1),
     IFNA: like(0, 1),
-    CHOOSE: ([, ...choices], codeOf) => first(...choices.map(codeOf)),
+    CHOOSE: likeAllBehindFirst,
   },
   ...{ IFS: likeChoices, SWITCH: ([, ...cases], ...rest) => likeChoices(cases, ...rest) },
+
+  // Payments show like the loan.
+  ...{ PMT: like(2, 3), IPMT: like(3, 4), PPMT: like(3, 4), CUMIPMT: like(2), CUMPRINC: like(2) },
+  ...{ PV: like(2, 3), FV: like(2, 3), NPV: likeAllBehindFirst },
+  ...{ SLN: like(0), SYD: like(0), DDB: like(0) },
 
   VLOOKUP: lineOf((column) => ({ column })),
   HLOOKUP: lineOf((row) => ({ row })),
