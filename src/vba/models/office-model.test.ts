@@ -78,6 +78,9 @@ test.each([
   ["Nonsense(45292)", "1004: Worksheet function failed: #NAME?"],
   ["Offset(1, 2)", "438: Application-defined or object-defined error"],
   ["Sum(, 1)", "ends: Unsupported worksheet-function argument."],
+  // Of the cell, which holds 4 and no day.
+  ['CountIf(Range("A2"), "<" & DateSerial(2024, 2, 1))', "1"],
+  ['CountIf(Range("A2"), ">=" & DateSerial(2024, 2, 1))', "0"],
 ])("WorksheetFunction.%s is %s", (call, expected) => {
   // The active cell has a formula, and lies in the range.
   const context = { activeCell: "A3" };

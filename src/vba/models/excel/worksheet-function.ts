@@ -3,6 +3,8 @@
 
 import { areaText } from "../../../formula/cell-area";
 import { quotedSheet } from "../../../formula/formula-scanner";
+import { writtenNumber } from "../../../functions/text/written-values";
+import { americanSpelling } from "../../../workbook/formats/local-spelling";
 import { VbaError, vbaFailure } from "../../runtime/values/failures";
 import type { VbaValue } from "../../runtime/values/vba-value";
 import { members, ownerMembers, type Member } from "../object-kinds";
@@ -42,10 +44,19 @@ function resultOf(value: VbaValue, isError: boolean): VbaValue {
 }
 
 function argumentText({ model }: WorkbookRun, value: VbaValue): string {
-  if (typeof value === "string") return `"${value.replaceAll('"', '""')}"`;
+  if (typeof value === "string")
+    return `"${withClearDate(value, model.date1904).replaceAll('"', '""')}"`;
   if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
   if (typeof value === "number" && Number.isFinite(value)) return String(value);
   const sheet = isExcelObject(value, "range") && model.sheets[value.sheet];
   if (!sheet) throw vbaFailure("Unsupported worksheet-function argument.");
   return quotedSheet(sheet.name) + areaText(rectangle(value as ExcelObject<"range">));
+}
+
+/** Formulas can't tell what ">=7/1/2026" means. Macros write dates so, with the month first. */
+function withClearDate(condition: string, date1904 = false): string {
+  const [, sign = "", limit = ""] = /^([<=>]+)(.+)$/.exec(condition) ?? [];
+  if (writtenNumber(limit, date1904) !== "unclear date") return condition;
+  const date = writtenNumber(limit, date1904, americanSpelling);
+  return typeof date === "object" ? `${sign}${date.number}` : condition;
 }
