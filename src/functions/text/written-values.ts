@@ -19,7 +19,7 @@ export function writtenNumber(
 ): WrittenNumber | "unclear date" | undefined {
   if (!/\d/.test(written)) return undefined;
   const text = written.trim();
-  const [, day, time] = /^(.*\d),? (\d{1,2}:\d\d.*)$/.exec(text) ?? [];
+  const [, day, between, time] = /^(.*\d)(,? |T)(\d{1,2}:\d\d.*)$/.exec(text) ?? [];
   if (!day) {
     return (
       writtenAmount(text, spelling) ?? writtenTime(text) ?? writtenDate(text, date1904, spelling)
@@ -30,6 +30,7 @@ export function writtenNumber(
   if (typeof date !== "object" || !moment || moment.number >= 1) return moment && date;
   return {
     number: date.number + moment.number,
-    code: `${date.code} ${moment.code.replace(/[[\]]/g, "")}`,
+    // Programs write 2024-12-31T18:00.
+    code: `${date.code}${between === "T" ? "\\T" : " "}${moment.code.replace(/[[\]]/g, "")}`,
   };
 }

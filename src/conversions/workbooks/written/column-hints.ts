@@ -53,7 +53,8 @@ function onlyOne<Value>(found: ReadonlySet<Value>): Value | undefined {
 const dayAndMonth = /^(\d{1,2})([-/])(\d{1,2})\2\d{2,4}(?!\d)/;
 
 /** Digits, with a currency or a percent sign at most. */
-const amount = /^[-+−]?\p{Sc}?\s?-?((?:\d{1,3}(?:[\s'’.,]\d{3})+|\d+)(?:[.,]\d+)?)\s?[\p{Sc}%]?$/u;
+const amount =
+  /^[-+−–]?\p{Sc}?\s?-?((?:\d{1,3}(?:[\s'’.,]\d{3})+|\d+)(?:[.,]\d+)?)\s?[\p{Sc}%]?-?$/u;
 
 /** The last sign, unless it may set thousands apart. */
 function decimalSignIn(digits: string): DecimalSign | undefined {

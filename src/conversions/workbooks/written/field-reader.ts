@@ -27,13 +27,13 @@ export class FieldReader {
 
   meaning(field: string, column: number): Meaning | undefined {
     if (field !== field.trim() || otherText.test(field)) return undefined;
-    const [, sign, size = ""] = signedAmount.exec(field) ?? [];
-    if (sign) {
+    const [, sign = "", size = "", end = ""] = signedAmount.exec(field) ?? [];
+    if (sign || end) {
       const { value, code = numberCode(size) } = this.meaning(size, column) ?? {};
-      if (typeof value !== "number") return undefined;
+      if (typeof value !== "number" || (sign && end)) return undefined;
       return sign === "+"
         ? { value, code: `"+"${code};-${code}` }
-        : { value: -value, code: `${code};"${sign}"${code}` };
+        : { value: -value, code: `${code};${sign && `"${sign}"`}${code}${end && '"-"'}` };
     }
     const read = this.#read(field, column);
     if (!read || typeof read.value === "boolean" || read.code) return read as Meaning;
@@ -59,8 +59,11 @@ export class FieldReader {
   }
 }
 
-/** Banks write +12,00, and the minus of books. Without a fraction, +49 is dialled. */
-const signedAmount = /^(\+(?=.*[.,]\d\d$)|−)(\d.*)$/;
+/**
+ * Banks write +12,00 and the minus of books, and accounts 12,00-. Without a fraction, +49 is
+ * dialled, and 12- goes on.
+ */
+const signedAmount = /^(\+(?=.*[.,]\d\d$)|[−–]|)(\d.*?)((?<=[.,]\d\d)-|)$/;
 
 function numberCode(field: string): string {
   const [, decimals = ""] = /[.,](\d+)$/.exec(field) ?? [];
