@@ -13,7 +13,8 @@ const mostRowHeights = 20_000;
 const rowNumber = /^[1-9][0-9]{0,6}$/;
 
 export const isRowHeight = (value: unknown) => isNumberWithin(value, 6, 409.5); // points
-export const isColumnWidth = (value: unknown) => isNumberWithin(value, 4, 100); // characters
+export const widestColumn = 100; // characters
+export const isColumnWidth = (value: unknown) => isNumberWithin(value, 4, widestColumn);
 
 /** Throws the first fault as a sentence for the user. */
 export function validateRowHeights(sheet: WorksheetModel): void {

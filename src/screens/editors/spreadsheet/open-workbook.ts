@@ -20,6 +20,7 @@ import type { CellReader } from "../../../workbook/rules/filter";
 import { failureMessage } from "../../failure-message";
 import { zezavavRequest } from "../../zezavav-request";
 import type { SpreadsheetEditorProps } from "../editor-props";
+import { withRoomForNumbers } from "./grid/room-for-numbers";
 import { EditQueue, type Edit } from "./edits/edit-queue";
 import { type History, redone, undone, withCut, withEdit, withoutCut } from "./edits/history";
 import { SheetValues } from "./values/sheet-values";
@@ -530,9 +531,9 @@ export class OpenWorkbook {
       this.#tell();
       return Promise.resolve();
     }
-    const done = this.#makeEdit((model) => enterCellText(model, sheetIndex, address, text), {
-      entry,
-    });
+    const enter = (model: WorkbookModel) =>
+      withRoomForNumbers(enterCellText(model, sheetIndex, address, text), sheetIndex, [address]);
+    const done = this.#makeEdit(enter, { entry });
     // Until its check is over, only the draft of the typed text has it.
     done.catch((failure: unknown) => this.report(failure)).finally(() => this.#tellUnfinished());
     this.#cellEdit = null;

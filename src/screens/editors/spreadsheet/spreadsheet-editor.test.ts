@@ -289,3 +289,10 @@ test("a total tells in sight what it misses, and so does a number that it leaves
   await page.getByTitle("A2 is text, so this formula misses its value.").waitFor();
   expect(await marked.getAttribute("aria-description")).toMatch(/^5: A2 is text/);
 });
+
+test("a column grows for a date that is typed there", async () => {
+  const page = await browser.open(workbook());
+  await cell(page, "A1").click();
+  await press(page, "September 30, 2026", "Enter");
+  expect(await cell(page, "A1").innerText()).toBe("September 30, 2026");
+});

@@ -2,7 +2,6 @@
 
 import { createContext, memo, useContext, type CSSProperties } from "react";
 import { cutText } from "../../../../core/model/text/cut-text";
-import { documentFontFamily } from "../../../../documents/model/font-family";
 import type { EffectiveCellFormat } from "../../../../workbook/look/effective-cell-format";
 import { isGeneral } from "../../../../workbook/formats/number-format";
 import { shownNumber } from "../../../../print/runtime/shown-number";
@@ -12,6 +11,7 @@ import {
 } from "../../../../workbook/look/worksheet-icons";
 import { CellEditor } from "../typing/cell-editor";
 import type { SheetValues } from "../values/sheet-values";
+import { fontFamily, fontOf, roomFor } from "./cell-room";
 
 type GridCellProps = {
   values: SheetValues;
@@ -100,22 +100,6 @@ function shownPart(text: string, { wrap }: EffectiveCellFormat): string {
   const part = cutText(text, mostShown);
   return wrap ? part : part.replace(blankToLineEnd, " ");
 }
-
-const usualSize = 11; // points
-
-function fontOf({ bold, italic, font, size = usualSize }: EffectiveCellFormat): string {
-  const look = `${italic ? "italic" : "normal"} ${bold ? 700 : 400}`;
-  return `${look} ${(size * 4) / 3}px ${fontFamily(font)}`;
-}
-
-const before = 6; // pixels of padding
-const line = 1;
-const iconWidth = 20; // with the space behind it
-
-const roomFor = ({ icon }: EffectiveCellFormat, width: number) =>
-  width - line - before - (icon ? iconWidth : 0);
-
-const fontFamily = (font?: string) => `${documentFontFamily(font)},sans-serif`;
 
 function iconImage(icon: WorksheetIcon, text: string) {
   return (

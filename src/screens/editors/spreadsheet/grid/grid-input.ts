@@ -15,6 +15,7 @@ import { rowPassesFilter } from "../../../../workbook/rules/filter";
 import { undoKey } from "../../../shortcut-key";
 import { cutCellsType, cutSelectedCells, forgetCutCells, pasteCutCells } from "../edits/cut-cells";
 import type { OpenWorkbook } from "../open-workbook";
+import { withRoomForNumbers } from "./room-for-numbers";
 
 /** For the grid element: `<div {...gridInput(workbook)}>`. */
 export function gridInput(workbook: OpenWorkbook) {
@@ -112,9 +113,13 @@ function pasteClipboard(workbook: OpenWorkbook, event: ClipboardEvent) {
 async function pasteCopiedCells(workbook: OpenWorkbook, text: string, cells: string) {
   const { firstCell } = workbook;
   const hasResults = readCopiedCells(cells)?.some((row) => row.some(({ isResult }) => isResult));
-  await workbook.submitEdit((model, { sheetIndex, read }) =>
-    pasteCells(model, sheetIndex, firstCell, { text, cells, read }),
-  );
+  await workbook.submitEdit((model, { sheetIndex, read }) => {
+    const pasted = pasteCells(model, sheetIndex, firstCell, { text, cells, read });
+    const { cells: before } = model.sheets[sheetIndex]!;
+    const { cells: after } = pasted.sheets[sheetIndex]!;
+    const changed = Object.keys(after).filter((address) => after[address] !== before[address]);
+    return withRoomForNumbers(pasted, sheetIndex, changed);
+  });
   if (hasResults)
     workbook.report(
       "Formulas were pasted as their values. To continue a formula, use Fill selection on the Home tab.",

@@ -16,7 +16,7 @@ import {
   validationEvaluator,
   type ValidationEvaluator,
 } from "../../../../workbook/look/entry-check";
-import { shownFormat } from "../../../../workbook/look/result-formats";
+import { ResultFormats } from "../../../../workbook/look/result-formats";
 import type {
   CellFormat,
   CellType,
@@ -34,6 +34,7 @@ export class SheetValues {
   readonly sheet: WorksheetModel;
   /** Calculates the cells. */
   readonly engine: WorksheetEngine;
+  readonly #formats: ResultFormats;
   readonly #asideBudget = new CalculationBudget();
   #aside: WorksheetEngine | undefined;
   #pauseListener: (() => void) | undefined;
@@ -45,6 +46,7 @@ export class SheetValues {
     before?: SheetValues,
   ) {
     this.sheet = model.sheets[sheetIndex]!;
+    this.#formats = new ResultFormats(model);
     this.engine = createDisplayEngine(model, this.sheet.name, {
       ...this.#shows,
       ...(before && calculatesAlike(before.model, model) && { after: before.engine }),
@@ -82,7 +84,7 @@ export class SheetValues {
 
   /** The cell's own, with the number format by which a formula shows its result. */
   readonly cellFormat = (address: string): CellFormat | undefined =>
-    shownFormat(this.model, this.sheet, address, this.value(address));
+    this.#formats.formatOf(this.sheet, address, this.value(address));
 
   /** Or a date or a time, if it is no text: its text says nothing when it is cut off. */
   readonly number = (address: string): number | undefined =>

@@ -75,7 +75,10 @@ function gridReaching({ row, col }: CellPosition) {
 
 // --- Columns ------------------------------------------------------------------
 
-const columnWidth = (characters = usualColumnWidth) => Math.max(60, characters * 8 + 12);
+export const columnWidth = (characters = usualColumnWidth) => Math.max(60, characters * 8 + 12);
+
+/** The narrowest column of this width, in characters. */
+export const charactersFor = (width: number) => Math.ceil((width - 12) / 8);
 
 function columnWidths({ columnWidths = {} }: WorksheetModel): Map<number, number> {
   return new Map(
