@@ -1,6 +1,7 @@
 // One account, for as long as the connection stays as it is. Whoever works for an account holds
 // this object: once another one is connected, it gives, takes and asks for nothing any more.
 
+import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
 import type { AccountContext } from "../../core/services/organizer";
 import type { LibraryRequest } from "../../core/services/workspace";
 import { mediaJson } from "../transport/media-json";
@@ -13,7 +14,7 @@ import {
   type OrganizerCache,
   type RowKind,
 } from "./organizer-cache";
-import { besideAccount, currentItems } from "./shown-together";
+import { besideAccount, currentItems, isAmong } from "./shown-together";
 
 /** What it needs of those who know the connection. */
 type Owner = {
@@ -77,11 +78,11 @@ export class Account {
   /** The server has these items now, or their user has decided against them. */
   async leaveLocal(items: readonly { id: string }[]): Promise<void> {
     const ids = new Set(items.map(({ id }) => id));
-    const isLeft = ({ id }: { id: string }) => !ids.has(id);
+    const isLeft = (kind: OrganizerKind) => (item: OrganizerItem) => !isAmong(ids, kind, item);
     const { local } = this;
-    if (organizerKinds.every((kind) => local.cache[kind].every(isLeft))) return;
+    if (organizerKinds.every((kind) => local.cache[kind].every(isLeft(kind)))) return;
     await local.mutate((cache) => {
-      for (const kind of organizerKinds) cache[kind] = cache[kind].filter(isLeft);
+      for (const kind of organizerKinds) cache[kind] = cache[kind].filter(isLeft(kind));
     });
   }
 

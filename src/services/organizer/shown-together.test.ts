@@ -1,10 +1,11 @@
 // Computers that share their files, while one after the other is paired with the whole server: what
 // is in the folder stands beside the account.
 
-import { readdirSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
+import type { OrganizerItem } from "../../core/model/organizer";
 import { serverForTest } from "../../testing/server/server-for-test";
 import { Computer } from "../../workspace/sync/testing/computer";
 import { OrganizerComputer } from "./testing/organizer-computer";
@@ -167,6 +168,23 @@ test("what was sent from the folder is known when the server returns from a back
   returns();
   await home.sync();
   expect(await home.names()).toEqual(["Ada"]);
+});
+
+test("what an earlier version of this application has sent under an id of its own is there once", async () => {
+  const { server, home } = await office();
+  const words = { name: "Ada", email: "", phone: "1", notes: "" };
+  await home.store.save("contacts", words);
+  const file = path.join(home.folder, "Local.json");
+  const [{ id }] = (await home.store.view("contacts")).items as [OrganizerItem];
+  const row = "eb2913b0-0fa7-4016-b8c3-402cf85fd901";
+  writeFileSync(file, readFileSync(file, "utf8").replaceAll(id, row));
+  server.organizer.save("contacts", { id: "d6808913-bdae-8463-8043-b330ae2347ed", ...words });
+  home.organizer.pair();
+  await home.store.sync();
+  expect(await home.store.view("contacts")).toMatchObject({ beside: 0, items: [words] });
+  await home.store.sendLocalItems();
+  expect(server.organizer.items("contacts")).toHaveLength(1);
+  expect(readFileSync(file, "utf8")).not.toContain("Ada"); // it has left the folder, too
 });
 
 test("what was deleted after one computer had sent it isn't sent by the next", async () => {

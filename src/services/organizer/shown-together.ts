@@ -3,25 +3,28 @@
 // same id in the account: by then it is the account's, also where its user has deleted it meanwhile.
 
 import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
-import { organizerKinds, type OrganizerCache } from "./organizer-cache";
-import { wordingOf } from "./wording";
+import { organizerKinds, rowsOf, type OrganizerCache, type RowKind } from "./organizer-cache";
+import { earlierIdInAccount, wordingOf, type Row } from "./wording";
 
-type Row = { readonly id: string };
+/** Whether a row of the folder is in an account that has these ids. */
+export function isAmong(ids: ReadonlySet<string>, kind: RowKind, row: Row): boolean {
+  return ids.has(row.id) || ids.has(earlierIdInAccount(kind, row));
+}
 
 /** What only this computer's own organizer has. */
 export function besideAccount(local: OrganizerCache, account: OrganizerCache): OrganizerCache {
   const changes = [...account.pending, ...account.conflicts];
-  function alone<Own extends Row>(rows: readonly Own[], others: readonly Row[]): readonly Own[] {
+  function alone<Own extends Row>(kind: RowKind, rows: readonly Own[]): readonly Own[] {
     if (rows.length === 0) return rows;
-    const known = new Set([...changes, ...others].map(({ id }) => id));
-    return rows.filter(({ id }) => !known.has(id));
+    const known = new Set([...changes, ...rowsOf(account, kind)].map(({ id }) => id));
+    return rows.filter((row) => !isAmong(known, kind, row));
   }
   return {
     ...local,
-    contacts: alone(local.contacts, account.contacts),
-    calendar: alone(local.calendar, account.calendar),
-    tasks: alone(local.tasks, account.tasks),
-    mail: { ...local.mail, drafts: alone(local.mail.drafts, account.mail.drafts) },
+    contacts: alone("contacts", local.contacts),
+    calendar: alone("calendar", local.calendar),
+    tasks: alone("tasks", local.tasks),
+    mail: { ...local.mail, drafts: alone("drafts", local.mail.drafts) },
   };
 }
 

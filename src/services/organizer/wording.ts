@@ -33,3 +33,20 @@ export function wordingOf(kind: RowKind, row: Row): string {
   }
   return wording;
 }
+
+const earlierIds = new WeakMap<Row, string>();
+
+/**
+ * The id under which earlier versions of this application sent a row to an account. One may run on
+ * another computer, or have begun here.
+ */
+export function earlierIdInAccount(kind: RowKind, row: Row): string {
+  let id = earlierIds.get(row);
+  if (id === undefined) {
+    const [origin] = row.id.split(".", 1);
+    const name = sha256(`${kind} ${origin} ${wordingOf(kind, row)}`);
+    id = name.replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12}).*$/, "$1-$2-8$3-8$4-$5");
+    earlierIds.set(row, id);
+  }
+  return id;
+}
