@@ -1,11 +1,12 @@
 import { expect, test, vi } from "vitest";
-import type { WorkbookModel } from "../model/workbook-model";
+import { blankWorkbook, type WorkbookModel } from "../model/workbook-model";
 import { frozen } from "../testing/frozen";
 import { sampleWorkbook } from "../testing/sample-workbook";
 import { validateWorkbook } from "../validate-workbook";
 import { enterCellText } from "./cells/cell-input";
 import { pasteCells } from "./cells/paste-cells";
 import { renameWorkbookDefinition, renameWorkbookName } from "./names/rename-name";
+import { addWorksheetTable } from "./worksheets/analysis-objects";
 import { renameWorksheet } from "./worksheets/rename-worksheet";
 
 const always = { allowBlank: true, message: "" };
@@ -117,4 +118,18 @@ test("a renamed table heading is followed, and one that moves is found again", (
   expect(paste("a]b", "B1")).toBe("=[@a b]+Sales[@a b]"); // formulas can't say the heading
   expect(paste("Tax\tNet", "B1")).toBe("=[@Tax]+Sales[@Tax]");
   expect(paste("Tax\tNet\n3\t4", "B1")).toBe("=[@Net]+Sales[@Net]"); // a newer list
+});
+
+test("headings of a table are texts, whatever is typed there", () => {
+  const typed = { A1: "Article", B1: "15%", C1: "2024", D1: "12/31/2026", E1: "TRUE", B2: "0.15" };
+  const list = Object.entries(typed).reduce(
+    (model, [id, text]) => enterCellText(model, 0, id, text),
+    blankWorkbook(),
+  );
+  const model = frozen(addWorksheetTable(list, 0, "A1:E2", "Prices"));
+  const { cells } = enterCellText(model, 0, "C1", "2025").sheets[0]!;
+  expect(["B1", "C1", "D1", "E1"].map((id) => cells[id]!.value)).toEqual([
+    ...["15%", "2025", "12/31/2026", "TRUE"],
+  ]);
+  expect(cells.B2).toMatchObject({ type: "number" });
 });

@@ -13,6 +13,7 @@ import {
 } from "../../../formula/table-references";
 import type { StructuredReference } from "../../../formula/types";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
+import { withHeadingTexts } from "./heading-texts";
 
 /** New headings by the keys of the old ones. */
 type Renames = ReadonlyMap<string, string>;
@@ -20,15 +21,17 @@ type Renames = ReadonlyMap<string, string>;
 /** Tells the cells that an edit writes by their addresses. */
 type Written = { has(address: string): boolean };
 
-/** `edited` is the workbook after cells of one worksheet got new contents. */
+/** `changed` is the workbook after cells of one worksheet got new contents. */
 export function withRenamedHeadings(
   before: WorkbookModel,
-  edited: WorkbookModel,
+  changed: WorkbookModel,
   sheetIndex: number,
   written: Written,
 ): WorkbookModel {
-  const [old, now] = [before.sheets[sheetIndex], edited.sheets[sheetIndex]];
-  if (!old?.tables?.length || !now) return edited;
+  const old = before.sheets[sheetIndex];
+  if (!old?.tables?.length || !changed.sheets[sheetIndex]) return changed;
+  const edited = withHeadingTexts(changed, sheetIndex, written);
+  const now = edited.sheets[sheetIndex]!;
   const tables = workbookTables(before.sheets);
   const renames = new Map<Table, Renames>();
   for (const table of tables) {

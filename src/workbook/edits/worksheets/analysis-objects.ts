@@ -6,6 +6,7 @@ import { summarisedRange } from "../../analysis/summarised-list";
 import { checkChartValues, validateAnalysis } from "../../analysis/validate-analysis";
 import type { WorksheetChart, WorksheetTable } from "../../model/analysis";
 import type { WorkbookModel } from "../../model/workbook-model";
+import { withHeadingTexts } from "../tables/heading-texts";
 import { withSheet } from "../with-sheet";
 
 export function addWorksheetTable(
@@ -15,13 +16,14 @@ export function addWorksheetTable(
   name: string,
 ): WorkbookModel {
   const table: WorksheetTable = { name, ref };
-  const edited = withSheet(model, sheetIndex, (sheet) => ({
+  const withTable = withSheet(model, sheetIndex, (sheet) => ({
     ...sheet,
     tables: [...(sheet.tables ?? []), table],
   }));
   // Other programs repair files with such tables. Older workbooks that have one still open.
   if (typeof name === "string" && reservedWorkbookName(name))
     throw new Error("Use unique table names, beginning with a letter.");
+  const edited = withHeadingTexts(withTable, sheetIndex);
   validateAnalysis(edited);
   return edited;
 }
