@@ -3,7 +3,7 @@
 import { cellName } from "../../src/formula/cell-address";
 import { formatCellValue } from "../../src/workbook/formats/format-cell-value";
 import { effectiveCellFormat } from "../../src/workbook/look/effective-cell-format";
-import { shownFormat } from "../../src/workbook/look/result-formats";
+import { ResultFormats } from "../../src/workbook/look/result-formats";
 import type { ConditionalFormatRule } from "../../src/workbook/model/data-rules";
 import type {
   CellFormat,
@@ -77,7 +77,9 @@ const ledger: WorksheetModel = {
   cells: Object.fromEntries([...columns, ...balances]) as WorksheetModel["cells"],
 };
 const screen = Array.from({ length: 40 }, (_, row) => `F${5_001 - row}`);
-const formats = (model: WorkbookModel) =>
-  screen.map((address) => shownFormat(model, model.sheets[0]!, address, 1.5));
+const formats = (model: WorkbookModel) => {
+  const known = new ResultFormats(model);
+  return screen.map((address) => known.formatOf(model.sheets[0]!, address, 1.5));
+};
 const time = milliseconds(formats, () => ({ kind: "workbook" as const, sheets: [ledger] }));
 printFigure("the formats of 40 balances after an entry", { time, comparison: frame, mark: 1 });

@@ -8,7 +8,7 @@ import {
   effectiveCellFormat,
   type EffectiveCellFormat,
 } from "../../workbook/look/effective-cell-format";
-import { shownFormat } from "../../workbook/look/result-formats";
+import { ResultFormats } from "../../workbook/look/result-formats";
 import type { CellValue, WorkbookModel, WorksheetModel } from "../../workbook/model/workbook-model";
 
 export type PrintedCell = {
@@ -25,6 +25,7 @@ export class SheetCells {
   readonly #model: WorkbookModel;
   readonly #sheet: WorksheetModel;
   readonly #engine;
+  readonly #formats: ResultFormats;
   /** Rules have a budget of their own at each cell, so that none can stop the print. */
   readonly #ruleBudget = new CalculationBudget();
   readonly #rules;
@@ -33,6 +34,7 @@ export class SheetCells {
     this.#model = model;
     this.#sheet = sheet;
     this.#engine = createWorksheetEngine(model, sheet.name);
+    this.#formats = new ResultFormats(model);
     this.#rules = createWorksheetEngine(model, sheet.name, {
       budget: this.#ruleBudget,
       after: this.#engine,
@@ -50,7 +52,7 @@ export class SheetCells {
     const value = this.value(address);
     const type = cell?.formula ? undefined : cell?.type;
     const { date1904 = false } = this.#model;
-    const format = shownFormat(this.#model, this.#sheet, address, value);
+    const format = this.#formats.formatOf(this.#sheet, address, value);
     const text = formatCellValue(value, format, { date1904, ...(type && { type }) });
     return {
       text,

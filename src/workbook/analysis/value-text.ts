@@ -4,7 +4,7 @@ import { cellName, dataRange } from "../../formula/cell-address";
 import type { FormulaValue } from "../../formula/types";
 import { formatCellValue } from "../formats/format-cell-value";
 import { isDateNumberFormat } from "../formats/number-format";
-import { shownFormat } from "../look/result-formats";
+import { ResultFormats } from "../look/result-formats";
 import type { WorkbookModel } from "../model/workbook-model";
 
 /** The text of a value, whatever its cell looks like. */
@@ -19,10 +19,11 @@ export function valueText(value: FormulaValue | undefined): string {
 export function valueNames(model: WorkbookModel, sheetIndex: number, ref: string) {
   const { start } = dataRange(ref);
   const sheet = model.sheets[sheetIndex]!;
+  const formats = new ResultFormats(model);
   return (value: FormulaValue | undefined, row: number, column: number): string => {
     if (typeof value !== "number") return valueText(value);
     const address = cellName(start.row + row, start.col + column);
-    const format = shownFormat(model, sheet, address, value);
+    const format = formats.formatOf(sheet, address, value);
     return isDateNumberFormat(format)
       ? formatCellValue(value, format, { date1904: model.date1904 === true })
       : valueText(value);

@@ -4,7 +4,7 @@
 import { isBlankCell } from "../../calculation/cell-content";
 import { entryNames } from "../../core/model/entry-names";
 import type { WorksheetEngine } from "../../formula/types";
-import { resultFormats } from "../look/result-formats";
+import { ResultFormats } from "../look/result-formats";
 import type {
   CellFormat,
   WorkbookModel,
@@ -14,11 +14,10 @@ import type {
 
 /** The worksheet as it is written. */
 export function withShownFormats(
-  model: WorkbookModel,
   sheet: WorksheetModel,
+  formats: ResultFormats,
   engine: WorksheetEngine,
 ): WorksheetModel {
-  const formats = resultFormats(model);
   const formatOf = (cell: WorksheetCell, address: string) => {
     const { formula, format, type, value } = cell;
     if (format?.numberFormat || isBlankCell(cell)) return format;
@@ -49,7 +48,7 @@ function truthFormat(look: CellFormat | undefined): CellFormat {
  * to do so until somebody types others.
  */
 export function withPlainResults(model: WorkbookModel, sheet: WorksheetModel): WorksheetModel {
-  const formats = resultFormats(model);
+  const formats = new ResultFormats(model);
   // Those that read them read plain numbers then.
   const found = entryNames(sheet.cells).filter((address) => formats.readsFormat(sheet, address));
   if (found.length === 0) return sheet;

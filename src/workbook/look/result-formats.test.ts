@@ -4,7 +4,7 @@ import { enterCellText } from "../edits/cells/cell-input";
 import { formatRange } from "../edits/cells/format-range";
 import { formatCellValue } from "../formats/format-cell-value";
 import { blankWorkbook, type CellValue, type WorkbookModel } from "../model/workbook-model";
-import { shownFormat } from "./result-formats";
+import { ResultFormats } from "./result-formats";
 
 const typed = (cells: Record<string, string>, model = blankWorkbook()): WorkbookModel =>
   Object.entries(cells).reduce(
@@ -18,7 +18,7 @@ function shown(model: WorkbookModel, address: string): string {
   const result = formula
     ? (createWorksheetEngine(model, sheet.name).evaluate(formula, address) as CellValue)
     : value;
-  return formatCellValue(result, shownFormat(model, sheet, address, result));
+  return formatCellValue(result, new ResultFormats(model).formatOf(sheet, address, result));
 }
 
 const cells = {
@@ -99,7 +99,7 @@ test("thousands of formulas in a row have the format of the first, and a circle 
   ]);
   const sheet = model.sheets[0]!;
   const long = { ...sheet, cells: { ...sheet.cells, ...Object.fromEntries(rows) } };
-  const last = { ...model, sheets: [long] };
-  expect(shownFormat(last, long, "A20001", 5)).toEqual(shownFormat(last, long, "A1", 5));
-  expect(shownFormat(last, long, "C1", 5)).toBeUndefined();
+  const formats = new ResultFormats({ ...model, sheets: [long] });
+  expect(formats.formatOf(long, "A20001", 5)).toEqual(formats.formatOf(long, "A1", 5));
+  expect(formats.formatOf(long, "C1", 5)).toBeUndefined();
 });

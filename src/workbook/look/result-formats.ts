@@ -148,22 +148,3 @@ function firstCode(area: CellRectangle, codeAt: (address: string) => string): st
   }
   return general;
 }
-
-const latest = new WeakMap<WorkbookModel, ResultFormats>();
-
-/** For models that never change in place. */
-export function resultFormats(model: WorkbookModel): ResultFormats {
-  const known = latest.get(model) ?? new ResultFormats(model);
-  latest.set(model, known);
-  return known;
-}
-
-/** The look of a cell in such a model, with the number format by which it shows this value. */
-export function shownFormat(
-  model: WorkbookModel,
-  sheet: WorksheetModel,
-  address: string,
-  value: unknown,
-): CellFormat | undefined {
-  return resultFormats(model).formatOf(sheet, address, value);
-}

@@ -10,7 +10,7 @@ import type { WorksheetEngine } from "../../../formula/types";
 import { isWorksheetError, knownError } from "../../../formula/values/worksheet-error-codes";
 import { valueText } from "../../../workbook/analysis/value-text";
 import { numberFormatCode } from "../../../workbook/formats/number-format";
-import { shownFormat } from "../../../workbook/look/result-formats";
+import { ResultFormats } from "../../../workbook/look/result-formats";
 import { isNumberText } from "../../../workbook/model/number-text";
 import type {
   WorkbookModel,
@@ -39,17 +39,18 @@ export function exportGrid(
   }: { sheets?: readonly WorksheetModel[]; after?: WorksheetEngine | undefined } = {},
 ): GridWorkbook {
   const engine = createWorksheetEngine(model, sheets[0]!.name, { after });
+  const formats = new ResultFormats(model);
   return {
-    sheets: sheets.map((sheet) => exportSheet(model, sheet, format, engine.forSheet(sheet.name))),
+    sheets: sheets.map((sheet) => exportSheet(sheet, format, formats, engine.forSheet(sheet.name))),
     date1904: model.date1904 === true,
     names: formatsWithFormulas.has(format) ? writeConvertedNames(model) : [],
   };
 }
 
 function exportSheet(
-  model: WorkbookModel,
   sheet: WorksheetModel,
   format: string,
+  formats: ResultFormats,
   engine: WorksheetEngine,
 ): GridSheet {
   const { name, cells, merges } = sheet;
@@ -69,7 +70,7 @@ function exportSheet(
       throw new Error(
         `${name}!${address} has more than 32,767 characters, which this format can’t hold. Keep the XLSX original, or choose another format.`,
       );
-    const look = shownFormat(model, sheet, address, value.value);
+    const look = formats.formatOf(sheet, address, value.value);
     exported.set(address, exportCell({ ...cell, ...(look && { format: look }) }, value, format));
   }
   return {

@@ -13,7 +13,7 @@ import {
   isGeneral,
   numberFormatCode,
 } from "../../../workbook/formats/number-format";
-import { shownFormat } from "../../../workbook/look/result-formats";
+import { ResultFormats } from "../../../workbook/look/result-formats";
 import type {
   CellFormat,
   CellValue,
@@ -25,6 +25,7 @@ import { isNumberExample, numberLike, readLike, truthLike } from "../written/wri
 export class FieldTexts {
   readonly #model: WorkbookModel;
   readonly #sheet: WorksheetModel;
+  readonly #results: ResultFormats;
   /** The first format that a text file brought to each column, for dates and for all else. */
   readonly #formats = new Map<string, CellFormat>();
   /** The same days and amounts return. */
@@ -35,6 +36,7 @@ export class FieldTexts {
   constructor(model: WorkbookModel, sheet: WorksheetModel) {
     this.#model = model;
     this.#sheet = sheet;
+    this.#results = new ResultFormats(model);
     for (const address in sheet.cells) {
       const { format } = sheet.cells[address]!;
       if (!format?.written) continue;
@@ -52,7 +54,7 @@ export class FieldTexts {
   text(address: string, value: FormulaValue): string {
     const { formula, type } = this.#sheet.cells[address] ?? {};
     if (typeof value === "string" && (formula || type !== "number")) return value;
-    const format = shownFormat(this.#model, this.#sheet, address, value);
+    const format = this.#results.formatOf(this.#sheet, address, value);
     const like = format?.written ? format : this.#formatAt(address, format);
     if (typeof value === "boolean") return truthLike(like?.written, value);
     const number = numberIn(value as CellValue, type);

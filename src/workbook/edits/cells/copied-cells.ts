@@ -12,7 +12,7 @@ import {
   numberFormatCode,
   validateNumberFormat,
 } from "../../formats/number-format";
-import { shownFormat } from "../../look/result-formats";
+import { ResultFormats } from "../../look/result-formats";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { type CellReader, rowPassesFilter } from "../../rules/filter";
 import { cellRange } from "../selection/cell-range";
@@ -40,13 +40,14 @@ export function copyCells(
   const sheet = model.sheets[sheetIndex]!;
   const { start, end, count } = cellRange(selection);
   if (count > mostPastedCells) return undefined;
+  const formats = new ResultFormats(model);
   const rows: CopiedCell[][] = [];
   for (let row = start.row; row <= end.row; row++) {
     if (!rowPassesFilter(sheet, row, read)) continue;
     const copied: CopiedCell[] = [];
     for (let col = start.col; col <= end.col; col++) {
       const address = cellName(row, col);
-      const cell = copiedCell(model, sheet, address, read);
+      const cell = copiedCell(formats, sheet, address, read);
       copied.push(model.date1904 ? withShiftedDay(cell, shift1904) : cell);
     }
     rows.push(copied);
@@ -55,7 +56,7 @@ export function copyCells(
 }
 
 function copiedCell(
-  model: WorkbookModel,
+  formats: ResultFormats,
   sheet: WorksheetModel,
   address: string,
   read: CellReader,
@@ -63,7 +64,7 @@ function copiedCell(
   const { formula, ...cell } = sheet.cells[address] ?? {};
   const { value, type } = formula ? resultContent(read(address)) : cell;
   if (value === undefined || value === "") return {};
-  const format = numberFormatOf(shownFormat(model, sheet, address, value));
+  const format = numberFormatOf(formats.formatOf(sheet, address, value));
   return { value, type, format, ...(formula && { isResult: true }) };
 }
 

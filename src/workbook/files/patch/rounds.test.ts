@@ -20,6 +20,7 @@ import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/w
 import { worksheetPrintSetup } from "../../print/print-setup";
 import { foreignWorkbook } from "../../testing/foreign-workbook";
 import { workbookStore } from "../../testing/workbook-store";
+import { ResultFormats } from "../../look/result-formats";
 import { withShownFormats } from "../formats-in-files";
 import { importWorkbook } from "../import/import-workbook";
 
@@ -137,6 +138,7 @@ const usualFormat = {
 function shown(model: WorkbookModel) {
   const { sheets, namedRanges = [] } = model;
   const engine = createWorksheetEngine(model, sheets[0]!.name);
+  const formats = new ResultFormats(model);
   const shownCell = ({ value = "", formula, format }: WorksheetCell) =>
     JSON.stringify([
       formula ?? String(value),
@@ -146,7 +148,7 @@ function shown(model: WorkbookModel) {
     names: namedRanges.map(({ sourceNameId: _, ...entry }) => entry),
     sheets: sheets.map((sheet) => ({
       name: sheet.name,
-      cells: Object.entries(withShownFormats(model, sheet, engine).cells)
+      cells: Object.entries(withShownFormats(sheet, formats, engine).cells)
         .map(([address, cell]) => `${address} ${shownCell(cell)}`)
         .filter((text) => !text.endsWith(shownCell({})))
         .sort(),

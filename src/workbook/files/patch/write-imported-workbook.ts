@@ -27,6 +27,7 @@ import {
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import type { WorksheetEngine } from "../../../formula/types";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
+import { ResultFormats } from "../../look/result-formats";
 import { withShownFormats } from "../formats-in-files";
 import { mostResultText } from "../formula-result";
 import { parts, type PackageStructure } from "../import/package-structure";
@@ -95,11 +96,12 @@ export function* patchingSteps(
     },
   };
   const original = createWorksheetEngine(source, source.sheets[0]!.name);
+  const [formatsBefore, formats] = [new ResultFormats(source), new ResultFormats(edited)];
   for (const [position, sheet] of edited.sheets.entries()) {
     yield;
     const sourceSheet = source.sheets[position];
-    const before = sourceSheet && withShownFormats(source, sourceSheet, original);
-    const after = withShownFormats(edited, sheet, saving.calculation.engine);
+    const before = sourceSheet && withShownFormats(sourceSheet, formatsBefore, original);
+    const after = withShownFormats(sheet, formats, saving.calculation.engine);
     const { part } = sheets[position]!;
     const patched =
       (before && partWithCells(files.get(part)!, before, after, saving)) ??
