@@ -15,6 +15,7 @@ import { quietly } from "../../core/files/quietly";
 import { safePath } from "../../core/files/safe-path";
 import { syncFolder } from "../../core/files/sync-folder";
 import { isRevision, isServerId } from "./file-list";
+import { hasMovedAway } from "./folders/folder-context";
 import { hashedAs, hashedFile, isStill } from "./hashed-file";
 import { aboutOneEntry, isDiskFull, savedMeanwhile } from "./one-entry";
 import { conflictCopy, conflictName, makeRoom } from "./put-aside";
@@ -28,13 +29,13 @@ const videoName =
 const videoType = /^(video\/.*|application\/(vnd\.apple\.mpegurl|x-mpegurl|dash\+xml)(;.*)?)$/i;
 
 /**
- * Gives the hash of what is there now, or `null` for a video: those stay on the server, to be
- * streamed. `agreed` is what both sides had last; a file that is still like that is replaced.
+ * Gives the hash of what is there now. `null` for a video, which stays on the server to be streamed,
+ * and where people have just moved the folder. `replaced` is the file that the scan found there.
  */
 export async function download(
   client: WorkspaceSync,
   row: ServerFileRow,
-  agreed?: Agreed,
+  replaced?: Replaced,
 ): Promise<string | null> {
   if (!isServerId(row.id) || !isRevision(row.revision) || !isRevision(row.size))
     throw aboutOneEntry("Invalid sync download metadata; local file retained");
@@ -48,12 +49,14 @@ export async function download(
   try {
     client.assertLocalCommit();
     if (videoType.test(answer.headers.get("Content-Type") ?? "")) return null;
+    // Beside what was taken elsewhere, it would be a second one. The next cycle finds both there.
+    if ((replaced && !entryAt(target)) || (await hasMovedAway(client, row.path))) return null;
     const folder = openFolderFor(client, row.path);
     const place = folder.at(path.posix.basename(row.path));
     return await received(answer, folder, {
       size: row.size,
       publish: (received) =>
-        publishDownload(client, row.path, { ...received, folder, place, agreed }),
+        publishDownload(client, row.path, { ...received, folder, place, replaced }),
     });
   } finally {
     if (!answer.body?.locked) await answer.body?.cancel();
@@ -161,6 +164,11 @@ async function received(
   }
 }
 
+type Replaced = {
+  /** What both sides had last: a file that is still like that becomes an earlier version. */
+  agreed: Agreed | undefined;
+};
+
 /** With `earlier`, the server may also have gone back to something older. */
 type Agreed = Pick<FileBase, "hash" | "earlier">;
 
@@ -168,13 +176,13 @@ type Downloaded = Received & {
   folder: OpenFolder;
   /** Where the file goes in it. */
   place: string;
-  agreed: Agreed | undefined;
+  replaced: Replaced | undefined;
 };
 
 async function publishDownload(
   client: WorkspaceSync,
   relative: string,
-  { folder, place, temporary, file, hash, agreed }: Downloaded,
+  { folder, place, temporary, file, hash, replaced }: Downloaded,
 ): Promise<void> {
   const { root, fingerprints } = client;
   client.assertLocalCommit();
@@ -185,6 +193,7 @@ async function publishDownload(
     const there = await hashedFile(place, () => client.assertOpen());
     fingerprints.set(relative, there);
     client.assertLocalCommit();
+    const agreed = replaced?.agreed;
     // Where the server still has what both sides had, only ours is newer: it goes there next.
     if (there.hash === hash || (agreed && isOld(hash, agreed))) return;
     keepAccess(place, file);
@@ -193,7 +202,7 @@ async function publishDownload(
       const conflict = conflictCopy(client, relative);
       copy = conflict && path.join(root, conflict);
     }
-  }
+  } else if (replaced) throw savedMeanwhile();
   try {
     client.assertLocalCommit();
     linkSync(temporary, place);

@@ -270,6 +270,9 @@ async function bringFilesTogether(
       setAside.done(path);
     } catch (error) {
       client.assertLocalCommit(); // or all others fail as well
+      // What people have taken elsewhere since the scan is found there by the next one.
+      const hasLeft = sides.local && !entryAt(safePath(client.root, path));
+      if (hasLeft && isAboutOneEntry(error)) continue;
       const { status, message } = inWords(error) as StatusError;
       const isOfDisk = isAboutOneEntry(error);
       if (!(isRefusedFile(error) || isTimeout(error) || isOfDisk)) {
@@ -325,7 +328,8 @@ async function decide(
     if (isChanged) return receive(client, remote);
     return removeThere(client, remote);
   }
-  if (isChanged) return receive(client, remote, base);
+  const agreed = base ? { hash: base.hash } : memory.former.get(path);
+  if (isChanged) return receive(client, remote, { agreed });
   if (local.hash !== base.hash) memory.agree(path, await send(client, path, local, remote));
 }
 
@@ -348,9 +352,12 @@ async function send(
   }
 }
 
-async function receive(client: WorkspaceSync, row: ServerFileRow, base?: FileBase): Promise<void> {
+async function receive(
+  client: WorkspaceSync,
+  row: ServerFileRow,
+  replaced?: Parameters<typeof download>[2],
+): Promise<void> {
   const { id, revision, path } = row;
-  const agreed = base ? { hash: base.hash } : client.memory.former.get(path);
-  const hash = await client.transferring(path, () => download(client, row, agreed));
+  const hash = await client.transferring(path, () => download(client, row, replaced));
   if (hash !== null) client.memory.agree(path, { id, revision, hash });
 }

@@ -11,7 +11,6 @@ import { syncReply } from "../connection/sync-replies";
 import { isCount, isRevision, isServerId } from "./file-list";
 import { hashedFile, smallFile } from "./hashed-file";
 import { aboutOneEntry } from "./one-entry";
-import { conflictCopy } from "./put-aside";
 import type { ServerFileRow } from "./server-rows";
 import type { FileBase } from "./sync-state";
 import type { LocalEntry, WorkspaceSync } from "./workspace-sync";
@@ -63,10 +62,8 @@ export async function upload(
   } catch (error) {
     if ((error as Partial<StatusError>).status !== 409) throw error;
     await discardRequest(client, route);
-    // What took the place of a new file shows in the next list, and the two are compared.
-    if (replaced && client.modeFor(relative) !== "move") conflictCopy(client, relative);
-    // With it, the file that is missing here or there would count as removed.
-    client.memory.forget(relative);
+    // What has become of the file there shows in the next list. If it was only moved, it stays one.
+    client.memory.sent.delete(relative);
     throw error;
   }
 }

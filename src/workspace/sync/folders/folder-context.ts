@@ -1,10 +1,12 @@
 // What the folder steps of one cycle share.
 
+import { entryAt } from "../../../core/files/entry-at";
+import { safePath } from "../../../core/files/safe-path";
 import { isAtOrBelow } from "../../sync-rules";
 import type { FolderRow } from "../server-rows";
 import type { DirectoryProof, FolderReceipt } from "../sync-state";
 import type { BothSides, WorkspaceSync } from "../workspace-sync";
-import { folderRole, type LocalFolders } from "./local-folders";
+import { folderRole, localFolderList, type LocalFolders } from "./local-folders";
 
 export type FolderContext = {
   client: WorkspaceSync;
@@ -60,6 +62,17 @@ export function selectedRoot(client: WorkspaceSync, rows: FolderRow[]): FolderRo
 /** Where folders are now, by what proves them. Inode numbers are used again, birth times aren't. */
 export function placesByProof(folders: LocalFolders): Map<string, string> {
   return new Map([...folders].map(([relative, stamp]) => [proofKey(stamp), relative]));
+}
+
+/** Whether one of the folders around a path stands elsewhere by now. One that is gone doesn't. */
+export async function hasMovedAway(client: WorkspaceSync, relative: string): Promise<boolean> {
+  const { folders } = client.memory;
+  const missing = parentPaths(relative).find(
+    (folder) => folders.has(folder) && !entryAt(safePath(client.root, folder)),
+  );
+  if (missing === undefined) return false;
+  const places = placesByProof(await localFolderList(client));
+  return places.has(proofKey(folders.get(missing)!));
 }
 
 export function proofKey({ identity, birthNs }: DirectoryProof): string {

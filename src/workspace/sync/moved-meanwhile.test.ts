@@ -1,0 +1,53 @@
+// People go on tidying up while sync is at work: what they take elsewhere after it has looked is
+// followed in its next round, and doesn't come back to its old place.
+
+import { expect, onTestFinished, test } from "vitest";
+import { scratchFolder } from "../../core/files/testing/scratch-folder";
+import { serverForTest } from "../../testing/server/server-for-test";
+import { Computer } from "./testing/computer";
+
+test.each([
+  { what: "a file", from: "Notes/a.txt", to: "Notes/b.txt", on: "GET /api/native/files/:id" },
+  { what: "a folder", from: "Notes", to: "Letters", on: "GET /api/native/files/:id" },
+  { what: "a file", from: "Notes/new.txt", to: "b.txt", on: "POST /api/native/uploads" },
+])("$what that is moved during $on stays one", async ({ from, to, on }) => {
+  const server = await serverForTest();
+  const one = new Computer(server, scratchFolder());
+  const two = new Computer(server, scratchFolder());
+  onTestFinished(() => [one, two].forEach(({ client }) => client.close()));
+  one.write("Notes/a.txt", "first");
+  for (const computer of [one, two]) await computer.sync();
+  two.write("Notes/a.txt", "newest");
+  two.write("Notes/c.txt", "of the other");
+  await two.sync();
+  one.write("Notes/new.txt", "new");
+  const before = Object.entries({ ...one.contents(), ...two.contents() });
+
+  server.inject({ kind: "meanwhile", on, run: () => one.moveOutside(from, to) });
+  for (const computer of [one, one, two, one]) expect((await computer.sync()).issues).toEqual([]);
+  const after = Object.fromEntries(before.map(([path, text]) => [path.replace(from, to), text]));
+  for (const computer of [one, two]) expect(computer.contents()).toEqual(after);
+});
+
+test.each([
+  { what: "moved", act: (one: Computer) => one.moveOutside("a.txt", "b.txt"), texts: ["edited"] },
+  {
+    what: "edited",
+    act: (one: Computer) => one.write("a.txt", "edited, too"),
+    texts: ["edited", "edited, too"],
+  },
+])("what is $what elsewhere while its edit is sent loses neither", async ({ act, texts }) => {
+  const server = await serverForTest();
+  const one = new Computer(server, scratchFolder());
+  const two = new Computer(server, scratchFolder());
+  onTestFinished(() => [one, two].forEach(({ client }) => client.close()));
+  one.write("a.txt", "first");
+  for (const computer of [one, two]) await computer.sync();
+  act(one);
+  two.write("a.txt", "edited");
+  const on = "POST /api/native/uploads/:id/complete";
+  server.inject({ kind: "meanwhile", on, run: () => one.sync() });
+  for (const computer of [two, two, two, one]) await computer.sync();
+  expect(Object.values(two.contents()).sort()).toEqual(texts);
+  expect(one.contents()).toEqual(two.contents());
+});
