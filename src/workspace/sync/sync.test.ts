@@ -299,6 +299,7 @@ test("files that another program moves are the same files on the server, and mov
 
 test.each([
   ["change names", { "a.txt": "b.txt", "b.txt": "a.txt" }],
+  ["change names and letters", { "a.txt": "B.txt", "b.txt": "A.txt" }],
   ["are numbered anew", { "1.txt": "2.txt", "2.txt": "3.txt", "3.txt": "4.txt" }],
 ])("files that %s stay who they are, also for who edits one meanwhile", async (_, names) => {
   const { server, computer: one } = await serverAndComputer();
