@@ -111,8 +111,11 @@ export class SyncRequests {
 
     const request = new AbortController();
     const { signal } = request;
-    const move = () => void this.#active.set(request, performance.now());
-    move();
+    this.#active.set(request, performance.now());
+    // The system may tell only after the answer that a request has left.
+    const move = () => {
+      if (this.#active.has(request)) this.#active.set(request, performance.now());
+    };
     const look = () => {
       const silence = performance.now() - (this.#active.get(request) ?? Infinity);
       if (silence > (longestSilences[method] ?? longestWork)) request.abort(new Error(silent));
