@@ -82,45 +82,63 @@ function withAvatar(contact: OrganizerItem, generation: number): OrganizerItem {
 /** Puts the edited item into the cache, or takes it out, and gives it. */
 export function editItem(cache: CacheEdit, edit: OrganizerEdit): OrganizerItem {
   const { kind, value, remove, shown, isLocal } = edit;
-  const edited = withAllTimes(value, shown);
-  const changed = editableFields[kind].filter((field) => edited[field] !== undefined);
-  const concerned = remove ? editableFields[kind] : changed;
-  const isAsShown = (item: OrganizerItem) =>
-    // A server may say "" or null where nobody has written anything.
-    !shown || concerned.every((field) => sameValue(item[field] || null, shown[field] || null));
   const before = cache[kind].find((item) => item.id === value.id);
   // No server has what the form shows, or another one, and this computer's own organizer hasn't it.
   const isReplaced = !before && shown !== undefined && (isLocal || !shown.updated_at);
   if (remove && isReplaced)
     throw new Error("Another computer has changed this. Close this question and look at it again.");
+  // In the folder, an edit puts another row in place of the one before it.
   const isNew = !value.id || isReplaced || (isLocal && before && !remove);
-  const id = isNew ? crypto.randomUUID() : value.id!;
-  assertOwn(cache, kind, { external: before?.external, ...value, id });
-  const conflict = cache.conflicts.find((change) => change.kind === kind && change.id === id);
-  if (conflict?.cause === "changed")
+  const item: OrganizerItem = {
+    ...(before ?? withoutAvatar(shown)),
+    ...writtenIn(edit),
+    id: isNew ? crypto.randomUUID() : value.id!,
+  };
+  assertOwn(cache, kind, { external: before?.external, ...value, id: item.id });
+  if (conflictOf(cache, kind, item.id)?.cause === "changed")
     throw new Error("Resolve this item’s conflict before editing it again.");
-  if (conflict?.cause === "held") sendHeldChanges(cache, [conflict]); // who edits it wants it sent
-  // Where only the server's rules are in the way, another try is the way out.
-  const refused = conflict?.cause === "refused" ? conflict : undefined;
-
-  const item: OrganizerItem = { ...(before ?? withoutAvatar(shown)), id };
-  for (const field of changed) item[field] = edited[field];
   if (!remove) {
     if (!before && cache[kind].length >= mostItems) throw new Error("Organizer limit reached.");
     assertSound(kind, item);
   }
-
   const others = cache[kind].filter((other) => other.id !== value.id);
   cache[kind] = remove ? others : [...others, item];
-  if (isLocal) {
-    if (before) noteTakenOut(cache, kind, { row: before, next: remove ? undefined : item });
-    return item;
-  }
+  if (!isLocal) queueEdit(cache, edit, { before, item });
+  else if (before) noteTakenOut(cache, kind, { row: before, next: remove ? undefined : item });
+  return item;
+}
+
+/** The fields of the item that its user has changed. */
+function writtenIn({ kind, value, shown }: OrganizerEdit): Partial<OrganizerItem> {
+  const edited = withAllTimes(value, shown);
+  const changed = editableFields[kind].filter((field) => edited[field] !== undefined);
+  return Object.fromEntries(changed.map((field) => [field, edited[field]]));
+}
+
+/** To the server, which has to know on which of its versions the edit rests. */
+function queueEdit(
+  cache: CacheEdit,
+  edit: OrganizerEdit,
+  { before, item }: { before: OrganizerItem | undefined; item: OrganizerItem },
+): void {
+  const { kind, remove, shown } = edit;
+  const { id } = item;
+  const conflict = conflictOf(cache, kind, id);
+  if (conflict?.cause === "held") sendHeldChanges(cache, [conflict]); // who edits it wants it sent
+  // Where only the server's rules are in the way, another try is the way out.
+  const refused = conflict?.cause === "refused" ? conflict : undefined;
   if (refused) cache.conflicts = cache.conflicts.filter((change) => change !== refused);
-  const isOutdated = shown && !(before && isAsShown(before));
+
+  const concerned = remove ? editableFields[kind] : Object.keys(writtenIn(edit));
+  // A server may say "" or null where nobody has written anything.
+  const isAsShown = (field: string) => sameValue(before?.[field] || null, shown?.[field] || null);
+  const isOutdated = shown && !(before && concerned.every(isAsShown));
   const base = refused ? refused.baseUpdatedAt : (isOutdated ? shown : before)?.updated_at;
   queueChanges(cache, [{ kind, id, action: remove ? "delete" : "save", value: item, base }]);
-  return item;
+}
+
+function conflictOf({ conflicts }: CacheEdit, kind: OrganizerKind, id: string) {
+  return conflicts.find((change) => change.kind === kind && change.id === id);
 }
 
 /**
