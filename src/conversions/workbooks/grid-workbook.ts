@@ -9,6 +9,8 @@ export type GridWorkbook = {
   date1904: boolean;
   names: ConvertedNameRecord[];
   lacksFormulas?: true; // all cells have their values alone
+  /** Formulas without a format show their results like the cells that they read, as they do here. */
+  showsResultsLikeCells?: true;
 };
 
 export type GridSheet = {
@@ -21,9 +23,8 @@ export type GridSheet = {
 export type GridCell = GridValue & {
   formula?: string; // as people write it, without "="
   inArray?: true; // the formula gives the values of several cells, or of one from lists
-  formatCode?: string; // absent: General
+  formatCode?: string; // absent: General, or that of a result
   isWritten?: true; // a text of people, whose meaning is to be read: see written/read-texts
-  showsNumber?: true; // the file has the text that the cell shows, and that is no date
   /** The compiled formula as an XLS file stores it, with its length. Only for writing XLS. */
   tokens?: Uint8Array;
 };

@@ -38,7 +38,9 @@ export function importGrid(
   const sheets = book.sheets.map((sheet) => importSheet(sheet, formats));
   const read: WorkbookModel = { kind: "workbook", date1904: book.date1904, sheets };
   const whole = readConvertedNames(read, book.names);
-  const named = { ...whole, sheets: whole.sheets.map((sheet) => withPlainResults(whole, sheet)) };
+  const named = book.showsResultsLikeCells
+    ? whole
+    : { ...whole, sheets: whole.sheets.map((sheet) => withPlainResults(whole, sheet)) };
   const checked = new CheckedCells();
   // What is too large yet may be refused: one long text can stand in thousands of cells.
   if (allAtOnce(withoutSpareResults(named, checked)) === named) lookAt?.(named);
@@ -99,7 +101,7 @@ function importCell(
   if (formatCode) {
     let format = formats.get(formatCode);
     if (!format) formats.set(formatCode, (format = formatFromCode(formatCode)));
-    if (format.numberFormat !== "general") cell.format = format;
+    if (formula || format.numberFormat !== "general") cell.format = format;
   }
   return cell;
 }

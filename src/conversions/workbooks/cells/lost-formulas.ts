@@ -13,6 +13,7 @@ import {
   resultAlone,
 } from "../../../workbook/files/import/issues/other-results";
 import { unreadReference } from "../../../workbook/files/import/issues/unread-references";
+import { ResultFormats } from "../../../workbook/look/result-formats";
 import type { WorkbookModel } from "../../../workbook/model/workbook-model";
 
 type ArrayCells = readonly ReadonlySet<string>[];
@@ -64,13 +65,15 @@ function withResults(
   arrayCells?: ArrayCells,
 ): { model: WorkbookModel; lost: number } {
   let lost = 0;
+  const formats = new ResultFormats(model);
   const sheets = model.sheets.map((sheet, index) => {
     const engine = calculator.forSheet(sheet.name);
     const cells = mapFormulas(sheet.cells, (cell, address) => {
       const isInArray = arrayCells?.[index]!.has(address);
       if (!isInArray && showsSameResult({ model, sheet, address }, engine)) return cell;
       lost += 1;
-      return resultAlone(cell);
+      const format = formats.formatOf(sheet, address, cell.value);
+      return { ...resultAlone(cell), ...(format && { format }) };
     });
     return { ...sheet, cells };
   });

@@ -1,5 +1,8 @@
 import { expect, test } from "vitest";
 import { writeOfficeArchive } from "../../../core/office/zip/write-archive";
+import { formatCellValue } from "../../../workbook/formats/format-cell-value";
+import { ResultFormats } from "../../../workbook/look/result-formats";
+import { importGrid } from "../cells/import-grid";
 import { gridLines } from "../testing/workbook-lines";
 import { ods } from "./open-document";
 import { readOds } from "./read-ods";
@@ -73,56 +76,25 @@ test("values are what the other program shows", () => {
   ]);
 });
 
-test("what comes of dates is a date, and what comes of two of them a number of days", () => {
-  const day = '<table-cell office:value-type="date" office:date-value="2024-02-29"/>';
-  const time = '<table-cell office:value-type="time" office:time-value="PT12H"/>';
-  const results: [formula: string, value: number, code?: string][] = [
-    ["TODAY()", 46387, "m/d/yy"],
-    ["[.A1]+7", 45358, "m/d/yy"],
-    ["MAX([.A1:.A1])-1", 45350, "m/d/yy"],
-    ["[.C5]", 45351, "m/d/yy"], // which follows below
-    ["IF([.B1]>0;[.A1];0)", 45351, "m/d/yy"],
-    ["[.A1]+[.B1]", 45351.5, "m/d/yy h:mm"],
-    ["[.B1]+[.B1]", 1, "h:mm:ss"],
-    ["[.A1]-[.C5]", 0],
-    ["IF([.B1]>1;[.A1];0)", 0],
-    ["YEAR([.A1])", 2024],
-    ["[.C11]+[.A1]", 45351, "m/d/yy"], // leads back to itself
-    ["INDEX([.A1:.C10];10;3)", 2024], // from a table that begins with dates
-  ];
-  const cells = results.map(([formula, value], at) => {
-    const first = at === 0 ? day + time : "<table-cell/><table-cell/>";
-    return `<table-row>${first}${number(value, ` table:formula="of:=${formula.replace(">", "&gt;")}"`)}</table-row>`;
-  });
-  const [sheet] = readOds(inTable(cells.join(""))).sheets;
-  const codes = results.map((_, at) => sheet!.cells.get(`C${at + 1}`)!.formatCode);
-  expect(codes).toEqual(results.map(([, , code]) => code));
-});
-
-test("dates may be counted from the end of a long list, with formulas of any length", () => {
-  const firstAndLast = (added: string) => {
-    const rows = Array.from({ length: 300 }, (_, at) => {
-      const formula = at < 299 ? `[.A${at + 2}]${added}` : "TODAY()";
-      return `<table-row>${number(46387, ` table:formula="of:=${formula}"`)}</table-row>`;
-    });
-    const { cells } = readOds(inTable(rows.join(""))).sheets[0]!;
-    return [cells.get("A1")!.formatCode, cells.get("A300")!.formatCode];
-  };
-  expect(firstAndLast("+1")).toEqual(["m/d/yy", "m/d/yy"]);
-  expect(firstAndLast("+1".repeat(300))).toEqual([undefined, "m/d/yy"]); // too much to follow
-});
-
 test.each([
-  ["1250", undefined],
-  ["1250,5", undefined],
-  ["1,25E+3", undefined],
-  ["02.06.1903", "m/d/yy"],
-  ["###", "m/d/yy"], // too narrow for either
-])("a result that the file shows as %s has the format %s", (shown, code) => {
-  const result = `<table-cell office:value-type="float" office:value="1250" table:formula="of:=IF([.A1]&gt;0;1250;[.A1])"><text:p>${shown}</text:p></table-cell>`;
-  const day = '<table-cell office:value-type="date" office:date-value="2024-02-29"/>';
-  const [sheet] = readOds(inTable(`<table-row>${day}${result}</table-row>`)).sheets;
-  expect(sheet!.cells.get("B1")!.formatCode).toBe(code);
+  ["[.A1]+7", 45358, "07.03.24", "3/7/24"],
+  ["[.A1]+7", 45400, "18.04.24", "4/18/24"], // calculated otherwise here: the result stays alone
+  ["[.A1]-[.A1]", 0, "0", "0"],
+  ["INDEX([.A1:.B1];1;1)", 45351, "29.02.24", "2/29/24"],
+  ["IF([.A1]&gt;0;1250;[.A1])", 1250, "1250", "1250"],
+  ["IF([.A1]&gt;0;1250.5;[.A1])", 1250.5, "1250,5", "1250.5"],
+  ["IF([.A1]&gt;0;1250;[.A1])", 1250, "###", "6/3/03"], // too narrow for either
+  ["[.B1]", 0.15, "15%", "15.00%"],
+])("the result of %s, %s, which the file shows as %s, is %s here", (formula, value, text, here) => {
+  const file = inTable(`<table-row>
+    <table-cell office:value-type="date" office:date-value="2024-02-29"/>
+    <table-cell office:value-type="percentage" office:value="0.15"/>
+    <table-cell office:value-type="float" office:value="${value}" table:formula="of:=${formula}">
+      <text:p>${text}</text:p>
+    </table-cell></table-row>`);
+  const { model } = importGrid(readOds(file), "ods");
+  const format = new ResultFormats(model).formatOf(model.sheets[0]!, "C1", value);
+  expect(formatCellValue(value, format)).toBe(here);
 });
 
 const part = (name: string, attributes = "") => `<number:${name} ${attributes}/>`;

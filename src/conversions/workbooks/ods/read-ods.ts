@@ -18,7 +18,6 @@ import { checkSheetCount } from "../sheet-count";
 import { readWorkbookPackage } from "../workbook-package";
 import { cellValue, isEmptyText, showsNumber } from "./cell-content";
 import { readCellStyles, type CellStyles } from "./cell-styles";
-import { dateCodes, formatDateResults } from "./date-results";
 import { readOdsNames } from "./ods-names";
 import { ods } from "./open-document";
 import { readOpenFormula } from "./open-formula/read-open-formula";
@@ -73,10 +72,9 @@ export function readOds(bytes: Uint8Array, files = readWorkbookPackage(bytes)): 
     ]),
     found: { formulas: 0, emptyTexts: 0, dates: 0 },
   };
-  const sheets = tables.map((table, index) => readTable(table, names[index]!, reading));
-  formatDateResults(sheets);
   return {
-    sheets,
+    sheets: tables.map((table, index) => readTable(table, names[index]!, reading)),
+    showsResultsLikeCells: true,
     date1904,
     names: readOdsNames([...found["named-expression"], ...found["named-range"]], names),
   };
@@ -194,16 +192,16 @@ function checkedCount(count: number, limit: number): number {
 
 function writtenCell(element: XmlElement, date1904: boolean): WrittenCell {
   const cell: GridCell = cellValue(element, date1904);
-  const code = usualCode(element);
+  const formula = attribute(element, ods.table, "formula");
+  const code = usualCode(element) ?? (formula && showsNumber(element) ? "General" : undefined);
   if (code) cell.formatCode = code;
   if (attribute(element, ods.table, "number-matrix-rows-spanned")) cell.inArray = true;
-  if (attribute(element, ods.table, "formula") && showsNumber(element)) cell.showsNumber = true;
   return {
     columns: count(element, "number-columns-repeated"),
     width: count(element, "number-columns-spanned"),
     height: count(element, "number-rows-spanned"),
     style: attribute(element, ods.table, "style-name"),
-    formula: attribute(element, ods.table, "formula"),
+    formula,
     isEmptyText: cell.value === "" && isEmptyText(element),
     cell,
   };
@@ -274,10 +272,10 @@ function usualCode(element: XmlElement): string | undefined {
   switch (attribute(element, ods.office, "value-type")) {
     case "date":
       return /T(?!00:00:00)/.test(attribute(element, ods.office, "date-value"))
-        ? dateCodes.moment
-        : dateCodes.day;
+        ? "m/d/yy h:mm"
+        : "m/d/yy";
     case "time":
-      return dateCodes.time;
+      return "h:mm:ss";
     case "percentage":
       return "0.00%";
     default:
