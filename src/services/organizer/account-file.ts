@@ -53,6 +53,11 @@ export class AccountFile {
     return !found || (this.#stamp !== undefined && isSameFile(found, this.#stamp));
   }
 
+  /** Somebody else has written it since it was read. */
+  get hasNews(): boolean {
+    return this.#isRead && !this.isUntouched;
+  }
+
   async read(): Promise<void> {
     if (this.#isRead && this.isUntouched) return;
     this.#reading ??= this.#read().finally(() => (this.#reading = undefined));

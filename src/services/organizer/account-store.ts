@@ -94,6 +94,11 @@ export class AccountStore {
     return this.identity() === "local" ? undefined : this.vault.refusal;
   }
 
+  /** Another computer has changed what is in the folder. */
+  protected get hasFolderNews(): boolean {
+    return this.#local.hasNews;
+  }
+
   /** There is an account, but nobody has unlocked the credential store that knows it. */
   get isLocked(): boolean {
     return this.#connection.status.state === "locked";

@@ -41,11 +41,13 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     this.#sync = new OrganizerSync(this, connection);
     this.#mail = new MailStore(this, connection);
     this.#forms = new KeptForms(this, this.vault, folders.dataDirectory);
-    this.#timer = setInterval(() => this.#syncByItself(), timeBetweenSyncs).unref();
+    this.#timer = setInterval(() => void this.#syncByItself(), timeBetweenSyncs).unref();
   }
 
   async view(kind: OrganizerKind): Promise<OrganizerView> {
     if (!isKind(kind)) throw new Error("Choose an organizer.");
+    // What has left the folder may be the account's by now. Meanwhile people see what they saw.
+    if (this.hasFolderNews) await this.#syncByItself();
     return organizerView(await this.account({ patiently: true }), kind, this.isLocked);
   }
 
@@ -164,7 +166,7 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
   }
 
   /** What it comes to is told by the status. */
-  #syncByItself() {
-    if (!this.refusal) this.#sync.sync().catch(() => {});
+  async #syncByItself() {
+    if (!this.refusal) await this.#sync.sync().catch(() => {});
   }
 }

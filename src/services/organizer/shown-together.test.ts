@@ -121,6 +121,17 @@ test("what one does with a row while another computer sends it holds for the ite
   expect(server.organizer.items("contacts")).toHaveLength(2);
 });
 
+test("what another computer sends never leaves the screen", async () => {
+  const { home, work, meet } = await office();
+  await home.store.save("contacts", { name: "Ada" });
+  await meet();
+  for (const { organizer } of [home, work]) organizer.pair();
+  expect(await work.names()).toEqual(["Ada"]);
+  await home.store.sendLocalItems();
+  for (const { files } of [home, work]) await files.sync(); // and nobody asks the account
+  expect(await work.names()).toEqual(["Ada"]);
+});
+
 test("nobody sees an item beside its later self, and deletes both with one of them", async () => {
   const { server, home, work, meet } = await office();
   for (const name of ["Ada", "Ben"]) await home.store.save("contacts", { name });
@@ -130,8 +141,11 @@ test("nobody sees an item beside its later self, and deletes both with one of th
   await home.store.sendLocalItems();
   await work.store.save("contacts", { id: ada!.id, phone: "1" }, { shown: ada });
   await work.store.save("contacts", ben!, { shown: ben, remove: true });
-  for (const { files } of [work, home]) await files.sync(); // the account follows only later
+  for (const { files } of [work, home]) await files.sync();
+  const list = "GET /api/native/zezavav/zezavav-organizer/:kind";
+  const fault = server.inject({ kind: "status", status: 503, on: list, times: Infinity });
   expect(await home.names()).toEqual(["Ada 1"]);
+  fault.lift();
   await home.store.sync();
   expect(server.organizer.items("contacts")).toMatchObject([{ name: "Ada", phone: "1" }]);
   await meet();
