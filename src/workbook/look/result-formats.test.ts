@@ -69,6 +69,14 @@ test("a formula goes on to show its result like its cells when those change", ()
   expect(shown(typed({ A1: "5" }, dated), "C1")).toBe("36");
 });
 
+test("an amount times TRUE is an amount, also where a file has a format for TRUE", () => {
+  const paid = formatRange(typed({ C1: "$5", D1: "TRUE", F1: "=D1*C1" }), 0, "D1", {
+    numberFormat: "custom",
+    formatCode: '"TRUE";"TRUE";"FALSE"',
+  });
+  expect(shown(paid, "F1")).toBe("$5");
+});
+
 test("a total of times of day shows all hours", () => {
   const times = formatRange(typed({ ...cells, F1: "=SUM(B1:B3)" }), 0, "B1:B3", {
     numberFormat: "time",

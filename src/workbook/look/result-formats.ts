@@ -8,7 +8,7 @@ import { addresses } from "../../formula/cell-area";
 import { calculatedTree } from "../../formula/formula-tree";
 import type { Argument, WorksheetEngine } from "../../formula/types";
 import { isDateCode } from "../formats/date-code";
-import { formatFromCode, numberFormatCode } from "../formats/number-format";
+import { formatFromCode, isTruthCode, numberFormatCode } from "../formats/number-format";
 import type { CellFormat, WorkbookModel, WorksheetModel } from "../model/workbook-model";
 import { findWorksheet } from "../names/find-name";
 import { codeWithoutLoss } from "./code-without-loss";
@@ -85,7 +85,7 @@ export class ResultFormats {
   #codeFrom(place: Place, unknown: Place[]): string {
     const codeAt = (sheet: WorksheetModel, address: string) => {
       const { formula, format } = sheet.cells[address] ?? {};
-      if (format?.numberFormat) return format.numberFormat === "text" ? general : codeOf(format);
+      if (format?.numberFormat) return codeOf(format);
       if (!formula) return general;
       const known = this.#codesOf(sheet).get(address);
       if (typeof known === "string") return known;
@@ -124,9 +124,14 @@ export class ResultFormats {
 
 const codes = new WeakMap<CellFormat, string>(); // cells that look alike share their format
 
+/** General where it isn't for numbers. */
 function codeOf(format: CellFormat): string {
-  const known = codes.get(format) ?? numberFormatCode(format);
-  codes.set(format, known);
+  let known = codes.get(format);
+  if (known === undefined) {
+    const code = numberFormatCode(format);
+    known = code === "@" || isTruthCode(code) ? general : code;
+    codes.set(format, known);
+  }
   return known;
 }
 

@@ -108,6 +108,7 @@ test.each<[string, WorksheetCell["format"], string]>([
   ["12.5", { numberFormat: "date" }, "12.5"], // no day of the year 1900
   ["12/31/2026", { numberFormat: "currency" }, "12/31/2026"],
   ["37:30", { numberFormat: "time" }, "37:30:00"], // not 13:30
+  ["5", custom('"TRUE";"TRUE";"FALSE"'), "5"],
   ["12/31/30", undefined, "12/31/1930"],
   ["9783161484100", undefined, "9783161484100"], // not 9.78316E+12
 ])("%s in a cell with the format %j shows %s", (text, format, expected) => {

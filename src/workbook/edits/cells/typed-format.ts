@@ -3,7 +3,7 @@
 
 import { serialDateParts } from "../../../functions/dates/date-serials";
 import { isDateCode, isDayCode, showsHours } from "../../formats/date-code";
-import { formatFromCode, numberFormatCode } from "../../formats/number-format";
+import { formatFromCode, isTruthCode, numberFormatCode } from "../../formats/number-format";
 import { codeWithoutLoss } from "../../look/code-without-loss";
 import type { CellFormat } from "../../model/workbook-model";
 import type { TypedValue } from "./typed-value";
@@ -16,7 +16,8 @@ export function typedFormat(
   date1904 = false,
 ): CellFormat {
   const own = numberFormatCode(format);
-  const isFitting = own !== general && kindOf(own) === kindOf(code) && hasUnitOf(own, code);
+  const isFitting =
+    own !== general && !isTruthCode(own) && kindOf(own) === kindOf(code) && hasUnitOf(own, code);
   const number = Number(value);
   const shown = isFitting ? codeWithoutLoss(own, number) : withCentury(code, number, date1904);
   if (shown === own) return format;
