@@ -43,7 +43,7 @@ export type RemovedRow = {
   id: string;
   /** What it said, as a short name. */
   words: string;
-  /** The row that somebody put in its place; `null` where he deleted it. It may also have been sent. */
+  /** The row that an edit put in its place; `null` where it was deleted, nothing where it was sent. */
   next?: string | null;
 };
 
