@@ -1,10 +1,10 @@
 // Formulas name the columns of a table by their headings, so these are texts. A year, a rate or a
 // day that somebody puts there becomes the text that its cell shows.
 
+import { holdsNumber } from "../../../calculation/cell-content";
 import { dataRange } from "../../../formula/cell-address";
 import { addresses } from "../../../formula/cell-area";
-import { formatCellValue, numberIn } from "../../formats/format-cell-value";
-import { isNumberText } from "../../model/number-text";
+import { formatCellValue } from "../../formats/format-cell-value";
 import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
 import { withCells } from "../cells/with-cells";
 
@@ -29,8 +29,7 @@ export function withHeadingTexts(
 
 /** Nothing for what is a text already, or a formula. */
 function textOf(cell: WorksheetCell = {}, date1904 = false): string | undefined {
-  const { value = "", formula, format } = cell;
-  const type = cell.type ?? (isNumberText(String(value)) ? "number" : undefined);
-  const isText = typeof value !== "boolean" && numberIn(value, type) === undefined;
-  return formula || isText ? undefined : formatCellValue(value, format, { date1904, type });
+  const { value, formula, format } = cell;
+  if (formula || !(typeof value === "boolean" || holdsNumber(cell))) return undefined;
+  return formatCellValue(value, format, { date1904, type: "number" });
 }
