@@ -73,17 +73,20 @@ test("charts draw gaps for what they can't draw", () => {
   expect(drawn("pie").values).toEqual([null, null, null, 2]);
 });
 
-test("charts name dates as their cells show them", () => {
+test("charts name dates, rates and TRUE as their cells show them", () => {
   const model = workbook([
     ["Day", "Amount"],
     [45366, 10],
     [2024, 3],
+    [0.19, 4],
+    [true, 5],
   ]);
   const { cells } = model.sheets[0]!;
   cells.A2!.format = { numberFormat: "custom", formatCode: "d mmm yyyy" };
+  cells.A4!.format = { numberFormat: "custom", formatCode: "0%" };
   cells.B1 = { value: 45292, format: { numberFormat: "date" } };
-  const { labels, series } = chartData(model, 0, { type: "bar", ref: "A1:B3" });
-  expect([...labels, series[0]!.name]).toEqual(["15 Mar 2024", "2024", "1/1/24"]);
+  const { labels, series } = chartData(model, 0, { type: "bar", ref: "A1:B5" });
+  expect([...labels, series[0]!.name]).toEqual(["15 Mar 2024", "2024", "19%", "TRUE", "1/1/24"]);
 });
 
 const table = (name: unknown, ref = "A1:B3") => ({ tables: [{ name, ref }] });
