@@ -3,11 +3,11 @@
 import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 import { CalculationBudget } from "../../formula/calculation-budget";
 import { formatCellValue, numberIn } from "../../workbook/formats/format-cell-value";
-import { isGeneral } from "../../workbook/formats/number-format";
 import {
   effectiveCellFormat,
   type EffectiveCellFormat,
 } from "../../workbook/look/effective-cell-format";
+import { isFreeFormat } from "../../workbook/look/free-format";
 import { ResultFormats } from "../../workbook/look/result-formats";
 import type { CellValue, WorkbookModel, WorksheetModel } from "../../workbook/model/workbook-model";
 
@@ -58,7 +58,7 @@ export class SheetCells {
       text,
       format: effectiveCellFormat(this.#sheet, address, value, this.#evaluateRule),
       number: numberIn(value, type),
-      hasFreeDecimals: isGeneral(format) && /[.,]/.test(text),
+      hasFreeDecimals: isFreeFormat(cell, format) && /[.,]/.test(text),
       standsRight: type === "number" || Boolean(cell?.formula),
     };
   }

@@ -3,7 +3,7 @@
 import { createContext, memo, useContext, type CSSProperties } from "react";
 import { cutText } from "../../../../core/model/text/cut-text";
 import type { EffectiveCellFormat } from "../../../../workbook/look/effective-cell-format";
-import { isGeneral } from "../../../../workbook/formats/number-format";
+import { isFreeFormat } from "../../../../workbook/look/free-format";
 import { shownNumber } from "../../../../print/runtime/shown-number";
 import {
   worksheetIconDataUrl,
@@ -81,7 +81,9 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
                 ? shownNumber(text, {
                     font: fontOf(format),
                     room: roomFor(format, width),
-                    general: isGeneral(values.cellFormat(address)) ? number : undefined,
+                    general: isFreeFormat(values.cell(address), values.cellFormat(address))
+                      ? number
+                      : undefined,
                   })
                 : shownPart(text, format))}
           </div>

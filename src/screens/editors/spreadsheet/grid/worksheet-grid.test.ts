@@ -66,16 +66,18 @@ test("a number, date or time shows all of its characters or none, but for free d
       A9: { formula: "=20/3" },
       A10: { formula: "=20/3", format: { numberFormat: "custom", formatCode: "0.000000000" } },
       A11: { formula: '="a text of some length"', value: "1", type: "number" }, // held a number
+      A12: { formula: "=C1*3000" }, // takes thousands separators, if there is room
+      C1: { value: 2500.5, type: "number", format: { numberFormat: "accounting" } },
     },
     columnWidths: { A: 10 },
     merges: ["A7:B7"],
   });
-  const column = ["A1", "A2", "A3", "A4", "A5", "A6", "A7", "A8", "A9", "A10", "A11"];
+  const column = ["A1", "A2", "A3", "A4", "A5", "A6", "A7", "A8", "A9", "A10", "A11", "A12"];
   const shown = () => Promise.all(column.map((address) => cell(page, address).textContent()));
   const number = "12345678901";
   const expected = [
     ...["1234567890", "####", "####", "####", "####", number, number, number],
-    ...["6.66666667", "####", "a text of some length"],
+    ...["6.66666667", "####", "a text of some length", "7501500"],
   ];
   await expect.poll(shown).toEqual(expected); // once its font has arrived
   expect(await cell(page, "A2").getAttribute("aria-description")).toBe(number);
