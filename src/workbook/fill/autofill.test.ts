@@ -89,6 +89,7 @@ test.each<[AutoFillType, string[], string[]]>([
   ["months", ["2026-12-31"], ["2027-01-31", "2027-02-28"]],
   ["weekdays", ["12/18/26"], ["12/21/26"]],
   ["default", ["8:00", "9:30"], ["11:00"]],
+  ["default", ["8:15"], ["8:15", "8:15"]],
   ["default", ["5%", "10%"], ["15%"]],
 ])("%s continues the typed %j with %j", (type, seeds, expected) => {
   const cells = seeds.map((text) => parseCellInput(text));

@@ -1,7 +1,8 @@
 // Finds out how the starting cells of one row or column go on. Whatever forms no
 // series is copied.
 
-import { isDateNumberFormat } from "../../formats/number-format";
+import { isDayCode } from "../../formats/date-code";
+import { isDateNumberFormat, numberFormatCode } from "../../formats/number-format";
 import {
   autoFillDateOptions,
   type CalendarPattern,
@@ -212,7 +213,7 @@ function groupedSeries(
         copySingleNumbers[phases[0]] &&
         type !== "series" &&
         type !== "linear" &&
-        !pattern
+        !(pattern && showsDay(members[0]))
       : isTrend;
     if (isCopied) return copies(members.map(({ cell }) => cell));
     const fit = fitSeries(groupPoints(classes), areNumbers && type === "growth");
@@ -221,6 +222,11 @@ function groupedSeries(
       return { cell: members[phase].cell, ...continuedValue(classes[phase], fit(position)) };
     };
   });
+}
+
+/** Each day, people begin to work at 8:15. One day later, that would be 32:15. */
+function showsDay({ cell }: Seed): boolean {
+  return isDayCode(numberFormatCode(cell?.format));
 }
 
 /** Names run through their list again and again, so a smaller one lies in the next round. */
