@@ -16,6 +16,7 @@ export async function noteMovesOutside(
 ): Promise<void> {
   const { files } = memory;
   const turn = takeTurns(assertOpen, 100);
+  // By the places where people had them last.
   const gone = new Map<string, FileBase & { file: string }>();
   const edited = new Map<string, FileBase & { file: string }>();
   const movedBefore = new Set<string>();

@@ -3,7 +3,7 @@
 // removed the file. Anything newer stays beside it as a conflict copy that everyone sees.
 
 import { randomBytes } from "node:crypto";
-import { readdirSync, renameSync, rmdirSync } from "node:fs";
+import { renameSync, rmdirSync } from "node:fs";
 import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { quietly } from "../../core/files/quietly";
@@ -102,16 +102,6 @@ export async function followRemoval(
     takenAway.push(relative);
   } else if (entryAt(file)) await giveOtherName(client, relative, removedMeanwhile);
   memory.forget(relative);
-}
-
-const earlierTrash = ".tamwick-trash";
-
-/** Until lately, all that sync took away went into a folder that no screen shows. */
-export function tellOfEarlierTrash({ memory, root, config }: WorkspaceSync): void {
-  const folder = path.join(root, earlierTrash);
-  if (!entryAt(folder)?.isDirectory() || readdirSync(folder).length === 0) return;
-  const sentence = `What sync took away in earlier times is in the hidden folder “${path.join(config.root, earlierTrash)}”. Copy from there what you miss.`;
-  if (![...memory.news.values()].includes(sentence)) memory.tell(sentence);
 }
 
 /** Only what is still as it was: what another program saves until then stays. */

@@ -12,6 +12,7 @@ import { inTurn } from "./in-turn";
 import { conflictName } from "./put-aside";
 import { finder } from "./remote-files";
 import type { ServerFileRow } from "./server-rows";
+import type { SyncMemory } from "./sync-memory";
 import { discardRequest, isRefusedFile, upload } from "./upload";
 import type { BothSides, LocalEntry, WorkspaceSync } from "./workspace-sync";
 
@@ -86,14 +87,17 @@ export function takeOverDoneMoves({ memory }: WorkspaceSync, { local, remote }: 
   }
 }
 
-type Move = { source: string; destination: string; authorized: Set<string> };
+type Move = {
+  source: string;
+  /** Where it goes now. In a circle, one file first goes aside. */
+  destination: string;
+  authorized: Set<string>;
+};
 
-async function moveThere(
-  client: WorkspaceSync,
-  { local, remote }: BothSides,
-  { source, destination, authorized }: Move,
-): Promise<void> {
+async function moveThere(client: WorkspaceSync, sides: BothSides, move: Move): Promise<void> {
   const { memory } = client;
+  const { local, remote } = sides;
+  const { source, destination, authorized } = move;
   const base = memory.files.get(source)!;
   const row = remote.get(source);
   const target = base.away!.to!;
@@ -105,11 +109,6 @@ async function moveThere(
     // Somebody else has moved it, too. The server's place counts, and it moves on there.
     return memory.files.has(destination) ? memory.noteAway(source, undefined) : follow();
   }
-  /** Where another file has come to the old place, that is an edit of the one on the server. */
-  const countsAsNew = () => {
-    if (local.has(source)) memory.noteAway(source, undefined);
-    else authorized.add(source);
-  };
   // What was trashed here makes room.
   if (memory.files.get(destination)?.away?.to === null && authorized.has(destination)) {
     await removeThere(client, remote.get(destination)!);
@@ -120,34 +119,52 @@ async function moveThere(
     return memory.forget(source);
   }
   // The moved file is compared with what is there, as if it had been made there.
-  if (isTaken(remote, source, destination)) return countsAsNew();
+  if (isTaken(remote, source, destination)) return countAsNew(memory, local, move);
 
+  let revision: number;
   try {
-    const { revision } = await client.transferring(source, () =>
+    ({ revision } = await client.transferring(source, () =>
       client.transferring(target, () => relocateRemote(client, row, destination)),
-    );
-    remote.delete(source);
-    remote.set(destination, { ...row, path: destination, revision });
-    // What was changed there meanwhile comes to its new place.
-    follow(row.revision === base.revision ? revision : undefined);
+    ));
   } catch (error) {
-    const isAsNewFile = isMissingRoute(error);
-    if (!isAsNewFile && !isRefusedFile(error)) throw error;
-    if (!isAsNewFile && !(await isStillListed(client, row))) {
-      // Another computer was faster. The next cycle sees what it did, and goes on from there.
-      return client.waiting.add([source, target]);
-    }
-    if (isAsNewFile && source.toLowerCase() === destination.toLowerCase())
-      throw new Error(
-        `“${source}” is now “${destination}” here. This case-only rename needs the updated Tamwick server file-sync API. Both copies are preserved. Update your server, or choose a name that differs in more.`,
-        { cause: error },
-      );
-    // It counts as a new file from here on. Where the server can't keep that either, what
-    // follows tells the user, and the server's copy returns to its old place.
-    const isSent = isAsNewFile && (await isSentAsNew(client, remote, target, local.get(target)!));
-    if (isSent || local.has(source)) countsAsNew();
-    else memory.forget(source);
+    return settleRefusedMove(client, sides, { ...move, row, target, error });
   }
+  remote.delete(source);
+  remote.set(destination, { ...row, path: destination, revision });
+  // What was changed there meanwhile comes to its new place.
+  follow(row.revision === base.revision ? revision : undefined);
+}
+
+/** Where another file has come to the old place here, that is an edit of the one on the server. */
+function countAsNew(memory: SyncMemory, local: BothSides["local"], { source, authorized }: Move) {
+  if (local.has(source)) memory.noteAway(source, undefined);
+  else authorized.add(source);
+}
+
+type RefusedMove = Move & { row: ServerFileRow; target: string; error: unknown };
+
+async function settleRefusedMove(
+  client: WorkspaceSync,
+  { local, remote }: BothSides,
+  { row, target, error, ...move }: RefusedMove,
+): Promise<void> {
+  const { source, destination } = move;
+  const isAsNewFile = isMissingRoute(error);
+  if (!isAsNewFile && !isRefusedFile(error)) throw error;
+  if (!isAsNewFile && !(await isStillListed(client, row))) {
+    // Another computer was faster. The next cycle sees what it did, and goes on from there.
+    return client.waiting.add([source, target]);
+  }
+  if (isAsNewFile && source.toLowerCase() === destination.toLowerCase())
+    throw new Error(
+      `“${source}” is now “${destination}” here. This case-only rename needs the updated Tamwick server file-sync API. Both copies are preserved. Update your server, or choose a name that differs in more.`,
+      { cause: error },
+    );
+  // It counts as a new file from here on. Where the server can't keep that either, what
+  // follows tells the user, and the server's copy returns to its old place.
+  const isSent = isAsNewFile && (await isSentAsNew(client, remote, target, local.get(target)!));
+  if (isSent || local.has(source)) countAsNew(client.memory, local, move);
+  else client.memory.forget(source);
 }
 
 async function isStillListed(client: WorkspaceSync, row: ServerFileRow): Promise<boolean> {

@@ -27,7 +27,7 @@ import { settleSent } from "./lost-answers";
 import { moveCycle } from "./move-phase";
 import { noteMovesOutside } from "./moved-outside";
 import { inWords, isAboutOneEntry, named } from "./one-entry";
-import { followRemoval, tellOfEarlierTrash } from "./put-aside";
+import { followRemoval } from "./put-aside";
 import { remoteFiles } from "./remote-files";
 import { applyLocalOperations, removeThere, takeOverDoneMoves } from "./replay-operations";
 import { settleSpellings } from "./same-spelling";
@@ -35,6 +35,7 @@ import { scanFiles } from "./scan-files";
 import type { ServerFileRow } from "./server-rows";
 import { isTimeout } from "./sync-requests";
 import type { FileBase } from "./sync-state";
+import { forgetRestored, tellOfEarlierTrash, tellOfTrash } from "./trash-news";
 import { passByLongNames, waitAtBothEnds, WaitingPlaces } from "./waiting-places";
 import { isRefusedFile, upload } from "./upload";
 import type { BothSides, CycleResult, LocalEntry, WorkspaceSync } from "./workspace-sync";
@@ -48,9 +49,6 @@ type Listed = { local: BothSides["local"]; rows: ServerFileRow[] };
 
 /** What the last cycle found, where there was nothing to do. */
 const foundInStep = new WeakMap<WorkspaceSync, Listed>();
-
-/** What the Trash got last from each workspace, and when that was told. File actions end the client. */
-const lastTrash = new Map<string, { time: string; paths: readonly string[] }>();
 
 export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
   const { memory } = client;
@@ -81,28 +79,6 @@ export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
     news: [...memory.news].map(([time, message]) => ({ time: Number(time), message })).reverse(),
     folderSyncSupported: client.serverKnowsFolders && canChangeFolders(client),
   };
-}
-
-function tellOfTrash(client: WorkspaceSync) {
-  const { memory, takenAway } = client;
-  const [first, ...others] = takenAway;
-  if (first === undefined) return;
-  const [what, are, them] =
-    others.length === 0
-      ? [`“${first}” was`, "is", "it"]
-      : [`“${first}” and ${others.length} more were`, "are", "them"];
-  const time = memory.tell(
-    `${what} removed on the server, and ${are} now in the Trash of this computer. Open “Files” and “Trash” to restore ${them}.`,
-  );
-  lastTrash.set(client.root, { time, paths: takenAway });
-}
-
-/** What stands in its place again is no longer in the Trash. */
-function forgetRestored({ memory, root }: WorkspaceSync) {
-  const last = lastTrash.get(root);
-  if (!last?.paths.every((path) => entryAt(safePath(root, path)))) return;
-  memory.news.delete(last.time);
-  lastTrash.delete(root);
 }
 
 /**
