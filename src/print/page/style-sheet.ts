@@ -67,7 +67,7 @@ thead{display:table-header-group}
 figure{margin:8pt 0}
 blockquote{border-left:3px solid #b5bfcd;margin:8pt 0;padding-left:12pt}
 pre{font:${codeSize}pt ${courier};white-space:pre-wrap;background:#f2f4f7;padding:8pt}
-.page-break{break-before:page;height:0}
+.page-break{break-before:page;break-after:avoid;height:0}
 .link{color:#0756b5;text-decoration:underline}
 :is(ins,del) *{color:inherit!important}
 .sheet td,.sheet th{padding:4pt;line-height:1.25}

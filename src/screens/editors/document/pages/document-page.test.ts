@@ -292,8 +292,10 @@ test.each<[string, BlockNode[], RichDocument["layout"]?]>([
   [
     "page breaks",
     marked(30, (mark, i) => [
-      styled({ pageBreakBefore: i % 7 === 3 }, mark, longer(i)),
+      styled(i % 7 === 3 ? { pageBreakBefore: true, spaceBefore: 60 } : {}, mark, longer(i)),
       ...(i % 9 === 5 ? [{ type: "pageBreak" } as const] : []),
+      // Neither leaves a page empty that nothing after it fits on.
+      ...(i % 9 === 5 ? [heading(1, "Long"), styled({ keepLines: true }, words.repeat(40))] : []),
     ]),
   ],
   [

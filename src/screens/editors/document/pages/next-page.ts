@@ -51,13 +51,20 @@ export class PageFinder {
     const crossing = this.#blocks[this.#at];
     if (!crossing || placeOf(crossing, this.#zoom).top >= stop - rounding) return undefined;
 
+    const earliest = Math.max(start, this.#topOfText(start));
     let best: Place = { top: start, worth: 0 };
     for (const place of this.#placesAmong(this.#blocks, this.#at, page)) {
-      if (place.top <= start + rounding) break;
+      if (place.top <= earliest + rounding) break;
       if (place.worth > best.worth) best = place;
       if (best.worth === good) break;
     }
     return best.top;
+  }
+
+  /** After a break, space may stand above the first block of a page. Nothing ends there. */
+  #topOfText(start: number): number {
+    const first = this.#blocks[this.#firstBeyond(this.#blocks, start, this.#first)]!;
+    return placeOf(first, this.#zoom).top;
   }
 
   /** A table that goes on over several pages has its heading on each of them. */
@@ -148,7 +155,7 @@ export class PageFinder {
 }
 
 /** Measured lines are drawn a little lower or higher than they take room. */
-function placeOf(block: Element, zoom: number): { top: number; bottom: number } {
+export function placeOf(block: Element, zoom: number): { top: number; bottom: number } {
   const { top, bottom } = block.getBoundingClientRect();
   const offset = isText(block) ? block.style.getPropertyValue("--tamwick-line-offset") : "";
   const moved = (Number.parseFloat(offset) || 0) * zoom;

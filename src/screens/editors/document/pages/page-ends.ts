@@ -8,7 +8,7 @@ import { onOfficeFontsLoaded } from "../../fonts-loaded";
 import { FootRoom } from "./foot-room";
 import { keepView } from "./keep-view";
 import { measureHeights } from "./measure-heights";
-import { PageFinder } from "./next-page";
+import { PageFinder, placeOf } from "./next-page";
 import { betweenColumns } from "./page-style";
 import { layOutPages, type PageStop, type Sheet } from "./sheet";
 import { textBlocks, type TextBlockView } from "./text-block-view";
@@ -95,9 +95,11 @@ export class PageEnds {
     const text = boxOf(this.#text);
     const textEnd = text.top + text.height;
     const stops = this.#stops().map((element): PageStop => {
-      const isBreak = element.matches(pageBreak);
-      const { top, height } = boxOf(element);
-      return { top, height: isBreak ? height : 0, isBreak };
+      if (element.matches(pageBreak)) return { ...boxOf(element), isBreak: true };
+      // Paper keeps the space above what begins a new page by itself.
+      const space = Number.parseFloat(getComputedStyle(element).marginTop);
+      const top = (placeOf(element, zoom).top - pageTop) / zoom - space;
+      return { top, height: 0, isBreak: false };
     });
     const endnotes = this.#page.querySelector("[data-begins-page]");
     if (endnotes) {
