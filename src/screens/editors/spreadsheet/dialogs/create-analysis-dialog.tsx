@@ -3,7 +3,7 @@
 import { useMemo, useState } from "react";
 import { pivotSummary } from "../../../../workbook/analysis/pivot-summary";
 import { rangeHeadings } from "../../../../workbook/analysis/range-rows";
-import { valueText } from "../../../../workbook/analysis/value-text";
+import { valueNames } from "../../../../workbook/analysis/value-text";
 import {
   addWorksheetChart,
   addWorksheetTable,
@@ -133,7 +133,8 @@ function CreateAnalysisDialog(props: CreateAnalysisDialogProps) {
 /** None while the range can't be read. */
 function headingChoices(model: WorkbookModel, sheetIndex: number, ref: string): Choices<number> {
   try {
-    return rangeHeadings(model, sheetIndex, ref).map((heading, at) => [at, valueText(heading)]);
+    const nameOf = valueNames(model, sheetIndex, ref);
+    return rangeHeadings(model, sheetIndex, ref).map((heading, at) => [at, nameOf(heading, 0, at)]);
   } catch {
     return [];
   }
