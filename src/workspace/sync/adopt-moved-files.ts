@@ -61,6 +61,8 @@ async function moveHere(
   { source, destination, row, find }: MovedFile,
 ): Promise<void> {
   const { memory, options, fingerprints } = client;
+  // People have taken it elsewhere since the scan. The next cycle follows both.
+  if (!entryAt(safePath(client.root, source))) return client.waiting.add([source, row.path]);
   const entry = local.get(source)!;
   const place = safePath(client.root, destination);
   const folder = path.dirname(place);

@@ -29,6 +29,23 @@ test.each([
   for (const computer of [one, two]) expect(computer.contents()).toEqual(after);
 });
 
+test("a file that is moved here just as its move elsewhere arrives has one name in the end", async () => {
+  const server = await serverForTest();
+  const one = new Computer(server, scratchFolder());
+  onTestFinished(() => one.client.close());
+  one.write("a.txt", "text");
+  await one.sync();
+  server.files.move("Tamwick Zezavav/a.txt", "Tamwick Zezavav/b.txt");
+  server.inject({
+    kind: "meanwhile",
+    on: "GET /api/native/folders",
+    run: () => one.moveOutside("a.txt", "c.txt"),
+  });
+  for (let cycle = 0; cycle < 3; cycle += 1) expect((await one.sync()).issues).toEqual([]);
+  expect(one.contents()).toEqual({ "b.txt": "text" });
+  expect(server.files.files()).toHaveLength(1);
+});
+
 test.each([
   { what: "moved", act: (one: Computer) => one.moveOutside("a.txt", "b.txt"), texts: ["edited"] },
   {
