@@ -61,6 +61,21 @@ test("groups are numbered as they first appear and listed in their order", () =>
   );
 });
 
+test("groups of rates have the names that their cells show", () => {
+  const model = summaryOf([
+    ["Rate", "Amount"],
+    [0.19, 5],
+    [0.07, 6],
+  ]);
+  const { cells } = model.sheets[0]!;
+  for (const address of ["A2", "A3"])
+    cells[address]!.format = { numberFormat: "custom", formatCode: "0%" };
+  const files = validateOfficeArchive(exportExcelPivot(model, 1));
+  expect(partText(files, "xl/pivotCache/pivotCacheDefinition1.xml")).toContain(
+    `<s v="19%"/><s v="7%"/>`,
+  );
+});
+
 const rowSentence =
   "This PivotTable export needs a text group and a numeric value on every data row.";
 const plain: Row[] = [
