@@ -20,6 +20,7 @@ test.each([
 test.each([
   ["1", { min: 2 }, "Enter 2 or more."],
   ["1001", { max: 1000 }, "Enter 1,000 or less."],
+  ["0", { min: 0.000_001 }, "Enter 0.000001 or more."],
   ["1.5", { min: 0, step: 1 }, "Enter a whole number."],
   ["0.3", { min: 0, step: 0.1 }, ""],
   ["0.35", { min: 0, step: 0.1 }, "Enter a number in steps of 0.1."],

@@ -60,7 +60,8 @@ export function numberFault(text: string, { min, max, step, required }: NumberLi
 
 const isWhole = (steps: number) => Math.abs(steps - Math.round(steps)) < 1e-6;
 
-const written = (number: number) => number.toLocaleString(userLanguage);
+const written = (number: number) =>
+  number.toLocaleString(userLanguage, { maximumFractionDigits: 6 });
 
 /** A day, or a day with its time, as people write it. */
 function writtenDate(value: string): string {
