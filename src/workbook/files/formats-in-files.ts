@@ -3,14 +3,11 @@
 
 import { isBlankCell } from "../../calculation/cell-content";
 import { entryNames } from "../../core/model/entry-names";
-import type { WorksheetEngine } from "../../formula/types";
-import { ResultFormats } from "../look/result-formats";
-import type {
-  CellFormat,
-  WorkbookModel,
-  WorksheetCell,
-  WorksheetModel,
-} from "../model/workbook-model";
+import { calculatedTree } from "../../formula/formula-tree";
+import { nodesOf } from "../../formula/tree-nodes";
+import { isPlainReference, type WorksheetEngine } from "../../formula/types";
+import type { ResultFormats } from "../look/result-formats";
+import type { CellFormat, WorksheetCell, WorksheetModel } from "../model/workbook-model";
 
 /** The worksheet as it is written. */
 export function withShownFormats(
@@ -45,12 +42,14 @@ function truthFormat(look: CellFormat | undefined): CellFormat {
 
 /**
  * A worksheet of another program. Its formulas without a format show plain numbers there, and go on
- * to do so until somebody types others.
+ * to do so until somebody types others, whatever is typed into the cells that they read: its columns
+ * may have no room for more.
  */
-export function withPlainResults(model: WorkbookModel, sheet: WorksheetModel): WorksheetModel {
-  const formats = new ResultFormats(model);
-  // Those that read them read plain numbers then.
-  const found = entryNames(sheet.cells).filter((address) => formats.readsFormat(sheet, address));
+export function withPlainResults(sheet: WorksheetModel): WorksheetModel {
+  const found = entryNames(sheet.cells).filter((address) => {
+    const { formula, format } = sheet.cells[address]!;
+    return formula && !format?.numberFormat && readsCells(formula);
+  });
   if (found.length === 0) return sheet;
   const plain = new Map<CellFormat | undefined, CellFormat>(); // cells that look alike share one
   const cells = { ...sheet.cells };
@@ -61,4 +60,12 @@ export function withPlainResults(model: WorkbookModel, sheet: WorksheetModel): W
     cells[address] = { ...cells[address], format };
   }
   return { ...sheet, cells };
+}
+
+function readsCells(formula: string): boolean {
+  try {
+    return [...nodesOf(calculatedTree(formula))].some(isPlainReference);
+  } catch {
+    return false; // it has no result here
+  }
 }

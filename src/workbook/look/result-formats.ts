@@ -47,12 +47,6 @@ export class ResultFormats {
     return !!formula && !format?.numberFormat && this.#codeOf({ sheet, address }) !== general;
   }
 
-  /** The same for a formula that reads cells with formats of their own, and not only others like it. */
-  readsFormat(sheet: WorksheetModel, address: string): boolean {
-    const { formula, format } = sheet.cells[address]!;
-    return !!formula && !format?.numberFormat && this.#codeFrom({ sheet, address }, []) !== general;
-  }
-
   /** A formula may read thousands of others in a row, so they are worked through as a list. */
   #codeOf(place: Place): string {
     const waiting = [place];

@@ -48,7 +48,7 @@ test("a copy has values, formulas, formats, widths and what can be merged here",
   expect(workbookLines(model)).toEqual([
     "dates from 1904",
     "Data!A1 5 {0.00}",
-    "Data!B1 6 =IFNA(A1,0)+1 {General}",
+    "Data!B1 6 =IFNA(A1,0)+1",
     "Data!A2 #N/A",
     'Data!B3 ""',
     "Data!A 4 wide",

@@ -40,7 +40,7 @@ export function importGrid(
   const whole = readConvertedNames(read, book.names);
   const named = book.showsResultsLikeCells
     ? whole
-    : { ...whole, sheets: whole.sheets.map((sheet) => withPlainResults(whole, sheet)) };
+    : { ...whole, sheets: whole.sheets.map(withPlainResults) };
   const checked = new CheckedCells();
   // What is too large yet may be refused: one long text can stand in thousands of cells.
   if (allAtOnce(withoutSpareResults(named, checked)) === named) lookAt?.(named);

@@ -12,7 +12,7 @@ import type {
 import type { ConvertedNameRecord, GridCell, GridWorkbook } from "../grid-workbook";
 
 /**
- * `Sheet1!B2 12.5 =A1*2 {0.00}`: value, formula, number format. Texts stand in quotes,
+ * `Sheet1!B2 12.5 =A1*2 {0.00}`: value, formula, number format unless it is General. Texts stand in quotes,
  * stored as they are; numbers, Booleans and errors stand bare.
  */
 export function workbookLines({ sheets, namedRanges = [], date1904 }: WorkbookModel): string[] {
@@ -62,9 +62,13 @@ function orNone(sheet: string, cells: string[]): string[] {
 }
 
 function cellText({ value, type, formula, format }: WorksheetCell): string {
-  const code = format?.numberFormat ? numberFormatCode(format) : undefined;
+  const code = numberFormatCode(format);
   const isBare = type === "error" || type === "number";
-  return valueText(value, isBare) + (formula ? ` ${formula}` : "") + formatText(code);
+  return (
+    valueText(value, isBare) +
+    (formula ? ` ${formula}` : "") +
+    formatText(code === "General" ? undefined : code)
+  );
 }
 
 function gridCellText({ value, type, formula, formatCode }: GridCell): string {

@@ -80,12 +80,7 @@ export function* importSteps(
   };
   yield;
   const sheets = yield* importSheets(opened, context, ahead);
-  const named = importNames(book, { kind: "workbook", sheets, date1904 }, issues);
-  // Formulas may read worksheets behind their own.
-  const complete = {
-    ...named,
-    sheets: named.sheets.map((sheet) => withPlainResults(named, sheet)),
-  };
+  const complete = importNames(book, { kind: "workbook", sheets, date1904 }, issues);
   ahead?.model(complete);
   yield;
   const calculated = yield* checkResults(book, complete, issues);
@@ -139,9 +134,7 @@ function* importSheets(
       usual = entryNames(cells);
       const content = { cells, names: found.names };
       const read = importSheet(sheet, content, { files, book, node, position }, context);
-      const { date1904 } = context;
-      const soFar: WorkbookModel = { kind: "workbook", sheets: [...sheets, read], date1904 };
-      sheets.push(withPlainResults(soFar, read));
+      sheets.push(withPlainResults(read));
     });
     if (!failure) ahead?.cells(sheets.at(-1)!.cells);
     yield;
