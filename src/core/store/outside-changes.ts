@@ -22,9 +22,8 @@ export class OutsideChanges {
   /** As of the last look. */
   among(sessions: Iterable<DocumentSession>): OutsideChange[] {
     return Array.from(sessions).flatMap((session) => {
-      const known = this.#known.get(session);
-      const isNews = known?.path === session.path && known?.hash === session.hash;
-      return known && isNews && !known.isAsShown ? [{ id: session.id, isGone: !known.stamp }] : [];
+      const known = this.#knownOf(session);
+      return known && !known.isAsShown ? [{ id: session.id, isGone: !known.stamp }] : [];
     });
   }
 
@@ -38,6 +37,12 @@ export class OutsideChanges {
     for (const session of sessions) await this.#lookAt(session);
   }
 
+  /** Nothing where the file was saved since, or has another place. */
+  #knownOf(session: DocumentSession): Known | undefined {
+    const known = this.#known.get(session);
+    return known?.path === session.path && known?.hash === session.hash ? known : undefined;
+  }
+
   async #lookAt(session: DocumentSession): Promise<void> {
     const { path } = session;
     if (!path) return;
@@ -45,9 +50,8 @@ export class OutsideChanges {
     const stamp: Stats | undefined = await lstat(path).catch(() => undefined);
     const { hash } = session; // a save may have ended by now
     if (!hash) return;
-    const known = this.#known.get(session);
-    const isKnown = known?.path === path && known.hash === hash;
-    if (isKnown && known.stamp && stamp && isSameFile(known.stamp, stamp)) return;
+    const known = this.#knownOf(session);
+    if (known?.stamp && stamp && isSameFile(known.stamp, stamp)) return;
     // What a link leads to is not asked.
     const isAsShown = stamp !== undefined && (!stamp.isFile() || hashOf(path) === hash);
     this.#known.set(session, { path, hash, stamp, isAsShown });
