@@ -1,4 +1,4 @@
-import { readdirSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
@@ -96,4 +96,23 @@ test("what an earlier conflict copy holds comes back, and one that can't be read
   ]);
   await (await store.account()).mutate(() => {});
   expect(readdirSync(folder).sort()).toEqual(["Local (conflict 2).json", "Local.json"]);
+});
+
+test("what an earlier version edits in place stays, also when its row has left the folder", async () => {
+  const { computers, one } = await home();
+  for (const name of ["Ada", "Ben"]) await one.save("contacts", { name });
+  const [ada, ben] = (await one.view("contacts")).items;
+  const file = path.join(computers[0]!.folder, "Tamwick", "Organizer", "Local.json");
+  const before = readFileSync(file, "utf8");
+  await one.save("contacts", { id: ada!.id, phone: "1" }, { shown: ada });
+  await one.save("contacts", ben!, { shown: ben, remove: true });
+  const names = async () =>
+    (await one.view("contacts")).items.map(({ name, phone }) => [name, phone].join(" ").trim());
+  for (const _ of ["once", "and again"]) {
+    rmSync(file);
+    writeFileSync(file, before.replace('"Ada"', '"Ada Winter"')); // it knows of neither change
+    expect(await names()).toEqual(["Ada Winter", "Ben"]);
+    await (await one.account()).mutate(() => {});
+  }
+  expect((await one.view("contacts")).items.map(({ id }) => id)).not.toContain(ada!.id);
 });

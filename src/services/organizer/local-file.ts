@@ -7,7 +7,7 @@ import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { isOrganizerCopy, organizerFile } from "../../core/model/organizer";
 import { AccountFile, readCache, type Completed } from "./account-file";
-import { merged, withRemoved } from "./item-versions";
+import { merged, withKnownWords, withRemoved } from "./item-versions";
 import { hasRoom } from "./make-room";
 import type { OrganizerCache } from "./organizer-cache";
 import type { Vault } from "./patient-vault";
@@ -32,7 +32,7 @@ export class LocalFile extends AccountFile {
 
   /** Nothing of either computer is lost. */
   protected override async completed(cache: OrganizerCache): Promise<Completed> {
-    let whole = cache;
+    let whole = withKnownWords(cache, this.cache.removed);
     const copies: string[] = [];
     for (const copy of conflictCopiesOf(this.#file)) {
       const other = await readCache(copy, inTheClear).catch(() => undefined);
@@ -42,7 +42,7 @@ export class LocalFile extends AccountFile {
       copies.push(copy);
     }
     const clear = () => copies.forEach((copy) => rmSync(copy, { force: true }));
-    return copies.length > 0 ? { whole, clear } : { whole };
+    return whole === cache && copies.length === 0 ? { whole } : { whole, clear };
   }
 
   protected override write(cache: OrganizerCache, guard: () => void): Promise<boolean> {
