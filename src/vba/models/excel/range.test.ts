@@ -212,8 +212,13 @@ Range("B1").Value = n: Range("B2").Value = t`,
   expect([counted.B1!.value, counted.B2!.value]).toEqual([2, 1278.65]);
 });
 
+test("a date that a macro has made a text is the same day again, whatever the language", () => {
+  const { cells } = edited(`Range("A1").Value = CStr(DateSerial(2026, 12, 1))`);
+  expect(cells.A1!.value).toBe(46357);
+});
+
 test.each([
-  ['"12/31/2026"', "12/31/2026", "46387", "m/d/yyyy"],
+  ['"2026-12-31"', "2026-12-31", "46387", "yyyy-mm-dd"],
   ["DateSerial(2026, 12, 31)", "12/31/26", "46387", "m/d/yy"],
   ['"1,250.00"', "1,250.00", "1250", "#,##0.00"],
   ['"15%"', "15%", "0.15", "0%"],

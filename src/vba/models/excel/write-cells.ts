@@ -7,7 +7,7 @@ import { calculatedTree } from "../../../formula/formula-tree";
 import { r1c1ToA1 } from "../../../formula/rewriting/r1c1";
 import { relativeFormula } from "../../../formula/rewriting/relative-formula";
 import { parseCellInput } from "../../../workbook/edits/cells/cell-input";
-import { localSpelling } from "../../../workbook/formats/local-spelling";
+import { localSpelling, type Spelling } from "../../../workbook/formats/local-spelling";
 import { patchedFormat } from "../../../workbook/edits/cells/format-range";
 import { emptiedCell } from "../../../workbook/edits/cells/with-cells";
 import { withRenamedHeadings } from "../../../workbook/edits/tables/renamed-headings";
@@ -111,8 +111,15 @@ function newCell(
   return written.type === "text" ? parseCellInput(content, rest, model) : written;
 }
 
-/** Macros write numbers like formulas. What they were told by people has the signs of their country. */
-const macroSpelling = { ...localSpelling, decimalSign: ".", groupSign: "," } as const;
+/**
+ * Macros write numbers like formulas, and dates as their own CStr does, with the month first. The cell
+ * shows the day as people write it there.
+ */
+const macroSpelling: Spelling = {
+  ...localSpelling,
+  ...{ decimalSign: ".", groupSign: ",", isDayFirst: false },
+  ...(localSpelling.isDayFirst && { dateSign: "" }), // no such date looks as people write it
+};
 
 /** Texts that only begin like a formula, such as "== Sum ==", have always stayed texts in Value. */
 function formulaOf(text: string, place: Place, member: WrittenMember): string | undefined {
