@@ -6,7 +6,9 @@ import { entryAt } from "../../core/files/entry-at";
 import { mayChange } from "../../core/files/may-change";
 import { safePath } from "../../core/files/safe-path";
 import { takeTurns } from "../turns";
+import { openFolderFor } from "./download";
 import { reconcileRemoteCaseFolders } from "./folders/case-folders";
+import { hasMovedAway } from "./folders/folder-context";
 import { caseOnly } from "./folders/folder-rows";
 import { hasOnlyMoved } from "./folders/move-folders";
 import { inTurn } from "./in-turn";
@@ -61,8 +63,9 @@ async function moveHere(
   { source, destination, row, find }: MovedFile,
 ): Promise<void> {
   const { memory, options, fingerprints } = client;
-  // People have taken it elsewhere since the scan. The next cycle follows both.
-  if (!entryAt(safePath(client.root, source))) return client.waiting.add([source, row.path]);
+  // People have taken it, or its new folder, elsewhere since the scan. The next cycle follows both.
+  if (!entryAt(safePath(client.root, source)) || (await hasMovedAway(client, destination)))
+    return client.waiting.add([source, row.path]);
   const entry = local.get(source)!;
   const place = safePath(client.root, destination);
   const folder = path.dirname(place);
@@ -76,7 +79,9 @@ async function moveHere(
   const isFree = isOnlyCase ? !local.has(destination) : !entryAt(place);
   const move = isOnlyCase ? options.localCaseRename : options.localFileMove;
   // Otherwise it comes as a new file.
-  if (!isFree || !entryAt(folder) || !mayChange(folder) || !move) return;
+  if (!isFree || !move) return;
+  if (!entryAt(folder)) openFolderFor(client, destination).close();
+  if (!mayChange(folder)) return;
   await asFileAction(client, (check) => move(source, destination, check));
   fingerprints.delete(source);
   local.delete(source);

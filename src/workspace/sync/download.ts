@@ -108,7 +108,7 @@ export function requestRevision(
 }
 
 /** The folder around a file. One that is made anew is another one than that of its receipt. */
-function openFolderFor({ memory, root }: WorkspaceSync, relative: string): OpenFolder {
+export function openFolderFor({ memory, root }: WorkspaceSync, relative: string): OpenFolder {
   return openSafeFolder(root, relative, (folder, place) => {
     if (entryAt(place)) return;
     if (memory.folders.has(folder)) memory.folders.delete(folder);

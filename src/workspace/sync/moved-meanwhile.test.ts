@@ -68,3 +68,18 @@ test.each([
   expect(Object.values(two.contents()).sort()).toEqual(texts);
   expect(one.contents()).toEqual(two.contents());
 });
+
+test("an edited file that goes elsewhere to a folder that was removed here stays one", async () => {
+  const server = await serverForTest();
+  const one = new Computer(server, scratchFolder());
+  onTestFinished(() => one.client.close());
+  one.write("Notes/a.txt", "first");
+  one.makeFolder("Old");
+  await one.sync();
+  one.remove("Old");
+  one.write("Notes/a.txt", "edited");
+  server.files.move("Tamwick Zezavav/Notes/a.txt", "Tamwick Zezavav/Old/a.txt");
+  for (let cycle = 0; cycle < 2; cycle += 1) expect((await one.sync()).issues).toEqual([]);
+  expect(one.contents()).toEqual({ Notes: null, Old: null, "Old/a.txt": "edited" });
+  expect(server.files.text("Tamwick Zezavav/Old/a.txt")).toBe("edited");
+});
