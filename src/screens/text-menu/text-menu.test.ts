@@ -64,8 +64,10 @@ test("cut, copy and paste take what is selected with its format, and typing goes
   const cell = (address: string) => page.locator(`[data-cell=${address}]`);
   await cell("B2").click();
   await page.keyboard.type("half ");
-  await cell("B2").locator("textarea").click({ button: "right" });
+  const typed = cell("B2").locator("textarea");
+  await typed.click({ button: "right" });
   await choose(page, "Paste"); // the cell is still being typed
+  await expect.poll(() => typed.inputValue()).toBe("half Bold");
   await page.keyboard.type("!\n");
   await expect.poll(() => cell("B2").innerText()).toBe("half Bold!");
   await cell("B2").click({ button: "right" });
