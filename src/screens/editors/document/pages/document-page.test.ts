@@ -13,6 +13,7 @@ import {
   styled,
   text,
 } from "../../../../documents/testing/documents";
+import { smallPng } from "../../../../documents/testing/pictures";
 import { applyDocumentLineMetrics } from "../../../../print/runtime/line-metrics";
 import { printedPages } from "../../../../print/testing/printed-pages";
 import { screensInBrowser, type Screens } from "../../../testing/screens-in-browser";
@@ -256,6 +257,15 @@ test.each<[string, BlockNode[], RichDocument["layout"]?]>([
     "headings, and paragraphs that stay together",
     marked(120, (mark, i) => [
       i % 4 === 0 ? heading(1, mark) : styled({ keepLines: i % 3 === 0 }, mark, longer(i)),
+    ]),
+  ],
+  [
+    "headings above pictures that need a page of their own",
+    marked(20, (mark, i) => [
+      paragraph(mark, longer(i)),
+      heading(2, mark),
+      { type: "image", attrs: { src: smallPng, width: 300, height: 850 } },
+      styled({ keepNext: true }, mark),
     ]),
   ],
   [

@@ -28,8 +28,7 @@ export class PageFinder {
   readonly #zoom: number;
   readonly #pageHeight: number; // of the text, in pixels on the screen
   #start = 0; // of the page
-  #first = 0; // of its blocks, or one before it
-  #at = 0; // the block in which it ends
+  #first = 0; // of its blocks
 
   constructor(text: Element, zoom: number, pageHeight: number) {
     this.#blocks = [...text.children];
@@ -43,17 +42,18 @@ export class PageFinder {
    * asked for one page after the other, as often as need be.
    */
   nextTop(start: number, limit: number, stop = Infinity): number | undefined {
-    if (start !== this.#start) this.#first = this.#at;
+    if (start !== this.#start) this.#first = this.#firstBeyond(this.#blocks, start, this.#first);
     this.#start = start;
     const page = { start, end: limit - this.#headingAbove(start) };
     if (stop <= page.end) return undefined;
-    this.#at = this.#firstBeyond(this.#blocks, page.end, this.#first);
-    const crossing = this.#blocks[this.#at];
+    const last = this.#firstBeyond(this.#blocks, page.end, this.#first);
+    const crossing = this.#blocks[last];
     if (!crossing || placeOf(crossing, this.#zoom).top >= stop - rounding) return undefined;
 
-    const earliest = Math.max(start, this.#topOfText(start));
+    // After a break, space may stand above the first block of a page. Nothing ends there.
+    const earliest = Math.max(start, placeOf(this.#blocks[this.#first]!, this.#zoom).top);
     let best: Place = { top: start, worth: 0 };
-    for (const place of this.#placesAmong(this.#blocks, this.#at, page)) {
+    for (const place of this.#placesAmong(this.#blocks, last, page)) {
       if (place.top <= earliest + rounding) break;
       if (place.worth > best.worth) best = place;
       if (best.worth === good) break;
@@ -61,18 +61,11 @@ export class PageFinder {
     return best.top;
   }
 
-  /** After a break, space may stand above the first block of a page. Nothing ends there. */
-  #topOfText(start: number): number {
-    const first = this.#blocks[this.#firstBeyond(this.#blocks, start, this.#first)]!;
-    return placeOf(first, this.#zoom).top;
-  }
-
   /** A table that goes on over several pages has its heading on each of them. */
   #headingAbove(start: number): number {
     const table = this.#blocks[this.#first];
     if (!(table instanceof HTMLTableElement)) return 0;
-    const { top, bottom } = table.getBoundingClientRect();
-    return start <= top + rounding || start >= bottom - rounding ? 0 : headingHeight(table);
+    return start <= table.getBoundingClientRect().top + rounding ? 0 : headingHeight(table);
   }
 
   /** From the last one up: at the tops of the blocks as far as that one, and within them. */
