@@ -247,6 +247,10 @@ const headingCell = (text: string) => ({
   type: "tableHeader" as const,
   content: [paragraph(text)],
 });
+const beginningCell = (text: string) => ({
+  type: "tableCell" as const,
+  content: [styled({ pageBreakBefore: true }, text)],
+});
 const longer = (i: number) => words.repeat((i * 7) % 5);
 
 const contents: BlockNode = { type: "tableOfContents", attrs: { levels: 3 } };
@@ -307,6 +311,22 @@ test.each<[string, BlockNode[], RichDocument["layout"]?]>([
       // Neither leaves a page empty that nothing after it fits on.
       ...(i % 9 === 5 ? [heading(1, "Long"), styled({ keepLines: true }, words.repeat(40))] : []),
     ]),
+  ],
+  [
+    "lists and rows that begin a page",
+    [
+      { type: "table", content: [row(cell("a"), beginningCell("§0 "))] },
+      ...marked(12, (mark, i): BlockNode[] => [
+        {
+          type: "bulletList",
+          content: [1, 2, 3].map((number) =>
+            item(styled({ pageBreakBefore: i % 4 === number }, mark, longer(i))),
+          ),
+        },
+        { type: "table", content: [row(cell("a"), cell(mark)), row(cell(mark), cell("b"))] },
+      ]),
+      { type: "table", content: [row(cell("a"), beginningCell("§0 "))] },
+    ],
   ],
   [
     "contents across the end of a page",

@@ -156,6 +156,13 @@ export class PageEnds {
   /** Whatever ends a page within the text, in its order. A paragraph may begin a new one. */
   #stops(): Element[] {
     const stops = this.#text.querySelectorAll(`${pageBreak}, [style*="break-before:page"]`);
-    return [...stops].filter((stop) => stop.matches(pageBreak) || stop.previousElementSibling);
+    return [...stops].filter((stop) => stop.matches(pageBreak) || !this.#isFirst(stop));
+  }
+
+  /** Whether nothing stands above it in the whole text. Cells stand beside one another. */
+  #isFirst(block: Element): boolean {
+    if (block === this.#text) return true;
+    if (block.previousElementSibling && !block.matches("tbody, td, th")) return false;
+    return this.#isFirst(block.parentElement!);
   }
 }
