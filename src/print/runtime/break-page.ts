@@ -17,7 +17,9 @@ export function breakPage(place: Place): HTMLElement[] {
   const { block, text } = place;
   let next = text ? splitBlock(block, text) : block;
   if (!text && breaksItself(next)) return [next];
-  if (next instanceof HTMLTableRowElement) withoutSpaceBelow(next.previousElementSibling);
+  // Of a cut row, it would go on alone over the page that the next one is to begin.
+  if (next instanceof HTMLTableRowElement)
+    for (const cell of next.previousElementSibling?.children ?? []) withoutSpaceBelow(cell);
   if (!hasColumns && next instanceof HTMLTableRowElement) next = repeatHeading(next);
   withoutTopMargin(next);
   if (!hasColumns) {
@@ -67,10 +69,11 @@ function withoutTopMargin(block: HTMLElement) {
   if (first) withoutTopMargin(first as HTMLElement);
 }
 
-/** Of a cut row, it would go on alone over the page that the next one is to begin. */
-function withoutSpaceBelow(row: Element | null) {
-  for (const { lastElementChild: last } of row?.children ?? [])
-    if (last instanceof HTMLElement) last.style.marginBottom = "0";
+/** Its last text reaches down to its end then, also when that stands in a list. */
+export function withoutSpaceBelow({ lastElementChild: last }: Element): void {
+  if (!(last instanceof HTMLElement)) return;
+  last.style.marginBottom = "0";
+  if (holdsBlocks(last)) withoutSpaceBelow(last);
 }
 
 /** Lines before the place stay in the block; the rest goes into a new one behind it. */

@@ -191,6 +191,19 @@ test.each([0, 5])(
   },
 );
 
+test("a long row begins where it stands, also when a short cell ends just above the page's end", async () => {
+  const lines = styled({}, "one", { type: "hardBreak" }, "two");
+  const short: CellNode = { type: "tableCell", content: [lines] };
+  const long: CellNode = { type: "tableCell", content: several(20, numbered) };
+  const blocks = several(4, (i): BlockNode[] => [
+    styled({ pageBreakBefore: true, spaceAfter: 590 + 2 * i }, "above"),
+    { type: "table", content: [row(short, long)] },
+  ]);
+  const pages = await printedPages(documentOf(...blocks.flat()));
+  const begun = pages.filter(({ text }) => text.includes("above") && text.includes("first0;"));
+  expect(begun).toHaveLength(4);
+});
+
 test("letters that are written as one can be copied from the PDF", async () => {
   const [page] = await printedPages(documentOf(styled({}, "ﬁnd the ﬂow")));
   expect(page!.text).toContain("find the flow");

@@ -2,9 +2,24 @@
 // stands, and goes on over the next pages.
 
 import { textHeightProperty } from "../page/print-document";
+import { withoutSpaceBelow } from "./break-page";
 
 export function cutLongRows(): void {
-  for (const row of rowsOver(1)) row.style.breakInside = "auto";
+  const rows = rowsOver(1);
+  const shorter = rows.flatMap(shorterCells);
+  for (const row of rows) row.style.breakInside = "auto";
+  // Where a page has room for the text of such a cell but not for the space below it, browsers
+  // would move the whole row to the next one.
+  for (const cell of shorter) withoutSpaceBelow(cell);
+}
+
+/** Those that don't make the row as long as it is. */
+function shorterCells({ cells }: HTMLTableRowElement): HTMLTableCellElement[] {
+  const ends = Array.from(cells, ({ lastElementChild: last }) =>
+    last instanceof HTMLElement ? last.offsetTop + last.offsetHeight : 0,
+  );
+  const longest = Math.max(...ends);
+  return Array.from(cells).filter((_, i) => ends[i]! < longest);
 }
 
 /** Before lines have their height. Where no row comes near a page, another layout is saved. */
