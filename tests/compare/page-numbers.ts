@@ -148,7 +148,7 @@ const [only] = process.argv.slice(2).map(Number);
 spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 const display = await provideDisplay();
 const profile = scratchFolder();
-const { page } = await openApplication(profile);
+const { page, end } = await openApplication(profile);
 let faults = 0;
 for (let seed = 1; seed <= count; seed += 1) {
   if (only && seed !== only) continue;
@@ -173,5 +173,6 @@ for (let seed = 1; seed <= count; seed += 1) {
   );
 }
 console.log(`${count} reports in the window and on paper, ${faults} with a fault`);
+await end();
 display.end();
 process.exit(faults > 0 ? 1 : 0);
