@@ -12,7 +12,10 @@ import { startShell } from "./start-shell";
 import { startDisplay, type Display } from "./testing/display";
 
 // Of a user who reads English and lives in Vienna. It is read once, as the program is loaded.
-vi.hoisted(() => vi.stubEnv("LC_TIME", "de_AT.UTF-8"));
+vi.hoisted(() => {
+  vi.resetModules();
+  vi.stubEnv("LC_TIME", "de_AT.UTF-8");
+});
 
 const pages = new Map([
   [
