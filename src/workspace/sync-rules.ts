@@ -43,6 +43,16 @@ export function areSameRules(
   );
 }
 
+/** Whether a folder is synced with everything in it, or still as it was under the rules `before`. */
+export function isSyncedAs(
+  before: readonly SyncRule[],
+  { chosen, rules }: { chosen: readonly SyncRule[]; rules: readonly SyncRule[] },
+  folder: string,
+): boolean {
+  const isWhole = rules.every(({ path, mode }) => !isAtOrBelow(path, folder) || mode === "two-way");
+  return (isWhole && modeFor(folder, rules) === "two-way") || areSameRules(before, chosen, folder);
+}
+
 /** "Docs2" does not lie below "Docs". Everything lies below the empty path. */
 export function isAtOrBelow(path: string, folder: string): boolean {
   return folder === "" || path === folder || path.startsWith(`${folder}/`);

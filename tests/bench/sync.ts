@@ -89,7 +89,7 @@ async function measureIdleCycle(server: Started) {
     comparison,
     mark: 15,
   });
-  computer.client.close();
+  computer.close();
 }
 
 async function measureFirstSync(server: Started) {
@@ -117,7 +117,7 @@ async function measureFirstSync(server: Started) {
   console.log(
     `bytes written for the sync state meanwhile: ${factor.toFixed(2)} × its size (mark 3 ×)${factor > 3 ? "  TOO MUCH" : ""}`,
   );
-  computer.client.close();
+  computer.close();
 }
 
 /** The three requests of an upload, for each file. */

@@ -93,8 +93,8 @@ test("new settings keep the pairing until they name another server, and find it 
     selections: [{ path: "", mode: "move" }],
   });
   expect(manager.view().paired).toBe(true);
-  expect(clients.map(({ isClosed }) => isClosed)).toEqual([true, false]);
-  expect(clients[1]!.selections).toEqual([{ path: "", mode: "move" }]);
+  await expect.poll(() => clients[0]!.rules).toEqual([{ path: "", mode: "move" }]);
+  expect(clients).toHaveLength(1);
 
   const view = await manager.configure({ origin, networkPolicy: "any", remoteFolder: "Other" });
   expect(view).toMatchObject({ paired: true, remoteFolder: "Other" });
@@ -110,10 +110,11 @@ test("a sync state that can't be opened is told, and new settings try it again",
   const { paired, play } = await testConnection();
   const manager = await paired();
   play.syncFailure = new Error("The saved sync state is not valid UTF-8 JSON.");
-  await expect(manager.configure(manager.settings)).rejects.toThrow("not valid UTF-8 JSON.");
+  const settings = { ...manager.settings, remoteFolder: "Other" };
+  await expect(manager.configure(settings)).rejects.toThrow("not valid UTF-8 JSON.");
   expect(manager.view()).toMatchObject({ paired: false, status: { state: "attention" } });
   play.syncFailure = undefined;
-  expect((await manager.configure(manager.settings)).paired).toBe(true);
+  expect((await manager.configure(settings)).paired).toBe(true);
 });
 
 test("who starts on a full disk has sync as soon as there is room", async () => {
@@ -139,7 +140,7 @@ test("settings that can't be written change nothing", async () => {
   await expect(manager.configure({ origin, remoteFolder: "Other" })).rejects.toThrow(
     "Your earlier connection settings still apply.",
   );
-  expect(clients[0]!.isClosed).toBe(false);
+  expect(clients[0]!.signal!.aborted).toBe(false);
   expect(manager.view()).toMatchObject({ paired: true, remoteFolder: "Tamwick Zezavav" });
   expect(readFileSync(path.join(dataDirectory, "connection.json"), "utf8")).not.toContain("Other");
 });
@@ -147,6 +148,8 @@ test("settings that can't be written change nothing", async () => {
 test("a file action ends the cycle, runs alone, and sync goes on with what it knew", async () => {
   const { clients, paired } = await testConnection();
   const manager = await paired();
+  await settled();
+  const { signal } = clients[0]!;
   const order: string[] = [];
   const action = (name: string) =>
     manager.withWorkspaceMutation(async (check, remember) => {
@@ -167,28 +170,10 @@ test("a file action ends the cycle, runs alone, and sync goes on with what it kn
   expect(await results).toEqual(["one", "two"]);
   expect(order).toEqual(["one begins", "one ends", "two begins", "two ends"]);
 
-  const [first, next] = clients;
-  expect(first).toMatchObject({ isClosed: true, changes: [change, change] });
-  expect(next).toMatchObject({ isClosed: false, cycles: 1, before: first });
+  await settled();
+  expect(signal!.aborted).toBe(true);
+  expect(clients).toMatchObject([{ cycles: 2, changes: [change, change] }]);
   expect(manager.status.state).toBe("syncing");
-});
-
-test("what a file action did stands when sync can't start again, and the next tick tries", async () => {
-  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
-  const { clients, open, paired, play } = await testConnection();
-  await (await paired()).close();
-  const manager = open();
-  await manager.start();
-  play.syncFailure = new Error("The saved sync state is not valid UTF-8 JSON.");
-  expect(await manager.withWorkspaceMutation(() => "done")).toBe("done");
-  expect(manager.status).toMatchObject({
-    state: "paused",
-    message: "The saved sync state is not valid UTF-8 JSON.",
-  });
-  play.syncFailure = undefined;
-  vi.advanceTimersByTime(15_000);
-  expect(manager.status.state).toBe("syncing");
-  expect(clients.at(-1)!.isClosed).toBe(false);
 });
 
 test("a file action that waited while the connection changed doesn't run", async () => {
@@ -235,13 +220,15 @@ test("while the server hangs, sync says so", async () => {
     expect(manager.status.message.includes("doesn’t answer")).toBe(isServerSilent);
   }
   expect(manager.status.state).toBe("syncing");
-  const [hanging] = clients.slice(-1);
+  await settled();
+  const [client] = clients.slice(-1);
+  const { signal } = client!;
   expect(manager.syncNow()).toEqual({ scheduled: false });
-  Object.assign(hanging!, { isServerSilent: true });
+  Object.assign(client!, { isServerSilent: true });
   expect(manager.syncNow()).toEqual({ scheduled: true });
   await settled();
-  expect(hanging!.isClosed).toBe(true);
-  expect(clients.at(-1)).toMatchObject({ isClosed: false, cycles: 1 });
+  expect(signal!.aborted).toBe(true);
+  expect(client!.cycles).toBe(2);
 });
 
 test("a locked credential store is asked again, with growing pauses", async () => {
@@ -339,11 +326,11 @@ test("an editor saves a private file by renaming: sync goes on, and the earlier 
   await settled();
   expect(manager.settings.selections).toEqual([usual, rule("a.txt")]);
   expect(manager.status.issues).toMatchObject([{ path: "a.txt.old" }]);
-  expect(clients.at(-1)!.selections).toContainEqual(rule("a.txt.old"));
+  expect((await sync()).rules).toContainEqual(rule("a.txt.old"));
 
   await manager.keepHere("a.txt.old", false);
   expect(manager.questions()).toEqual([]);
-  expect(clients.at(-1)!.selections).toEqual([usual, rule("a.txt")]);
+  await expect.poll(() => clients[0]!.rules).toEqual([usual, rule("a.txt")]);
 });
 
 test("“Keep here” for a copy leaves the rule to its original, also while that is moved", async () => {

@@ -4,7 +4,7 @@
 // changes anything.
 //
 // Sync and file actions never change the workspace at the same time. A file action ends
-// the running cycle, waits for that end, and sync then goes on with a new client.
+// the running cycle and waits for that end. The next cycle goes on with what that one knew.
 
 import { existsSync } from "node:fs";
 import { networkInterfaces } from "node:os";
@@ -25,16 +25,10 @@ import type {
   RuledMove,
   WorkspaceMutation,
 } from "../../core/services/workspace";
-import type {
-  ConnectedSync,
-  CycleResult,
-  MakeSync,
-  SyncConfig,
-  SyncOptions,
-} from "../sync/workspace-sync";
+import type { ConnectedSync, CycleResult, MakeSync, SyncOptions } from "../sync/workspace-sync";
 import { bookOf, isPrivate, withAnswer, withChosen, type RuleBook } from "../rule-book";
 import { RuledEntries, type AskToKeep } from "../ruled-entries";
-import { areSameRules, isAtOrBelow, modeFor } from "../sync-rules";
+import { isAtOrBelow, modeFor } from "../sync-rules";
 import { connectionBytes } from "./connection-files";
 import { connectionSettings, syncRules, type GivenSettings } from "./connection-settings";
 import {
@@ -103,7 +97,8 @@ export class ConnectionManager implements ConnectionService {
   readonly #settingsFile: string;
   readonly #credentialFile: CredentialFile;
   readonly #ruledEntries: RuledEntries;
-  /** Of the pairing, also while its client is being replaced. */
+  /** Of the latest pairing, also while the connection changes: a file action may still tell it. */
+  #latestClient: ConnectedSync | null = null;
   #credential: Credential | null = null;
   #pairing: AbortController | null = null;
   #starting: Promise<ConnectionView> | null = null;
@@ -115,8 +110,8 @@ export class ConnectionManager implements ConnectionService {
   #unlockPause = firstUnlockPause;
 
   #running: Promise<void> | null = null;
-  /** A file action has closed the client, and no new one stands yet. */
-  #isInterrupted = false;
+  /** Ends the running cycle. */
+  #interruption = new AbortController();
   #mutations = 0;
   /** The end of the latest file action. Never fails. */
   #lastMutation: Promise<unknown> = Promise.resolve();
@@ -161,7 +156,7 @@ export class ConnectionManager implements ConnectionService {
       generation: this.generation,
       paired: client !== null,
       libraryAccess: client?.config.scope === "zezavav",
-      pendingMove: syncMoveRecoveryView(client, settings, (rules) =>
+      pendingMove: syncMoveRecoveryView(client, this.#ruledEntries.book, (rules) =>
         syncRules(rules, settings.workspace),
       ),
       status: { ...this.status },
@@ -303,28 +298,24 @@ export class ConnectionManager implements ConnectionService {
   syncNow(): { scheduled: boolean } {
     if (this.#running && this.#mutations === 0 && this.client?.isServerSilent) {
       // Its request may never be answered, while the server answers all others.
-      this.client.close();
-      this.#isInterrupted = true;
+      this.#interruption.abort();
       void this.#running.then(() => this.syncNow());
       return { scheduled: true };
     }
     const isBusy = this.#mutations > 0 || this.#running !== null;
     if (this.#isClosed || isBusy) return { scheduled: false };
     if (!this.client && this.#credential) this.#connectAgain();
-    if (!this.client) return { scheduled: false };
-    if (this.#isInterrupted && !this.#replaceClient(this.client)) {
-      this.#changed();
-      return { scheduled: false };
-    }
     const { client } = this;
-    if (client.selections.every(({ mode }) => mode === "off")) {
+    if (!client) return { scheduled: false };
+    if (this.#ruledEntries.book.rules.every(({ mode }) => mode === "off")) {
       this.status = passingStatus("off", this.status);
       this.#changed();
       return { scheduled: false };
     }
     this.status = passingStatus("syncing", this.status);
     this.#changed();
-    this.#running = this.#runCycle(client).finally(() => {
+    this.#interruption = new AbortController();
+    this.#running = this.#runCycle(client, this.#interruption.signal).finally(() => {
       this.#running = null;
       this.#changed();
     });
@@ -391,16 +382,10 @@ export class ConnectionManager implements ConnectionService {
 
   /** Where that fails, the next tick tries again. */
   #connect(credential: Credential) {
-    const { dataDirectory, makeTransport } = this.#options;
+    const { makeTransport } = this.#options;
     const { settings } = this;
     try {
-      this.client = this.#makeClient({
-        ...settings,
-        ...credential,
-        held: this.#ruledEntries.book.held,
-        root: settings.workspace,
-        statePath: path.join(dataDirectory, syncStateName(settings, credential)),
-      });
+      this.client = this.#latestClient = this.#clientOf(credential);
     } catch (error) {
       this.status = statusWithoutClient(error);
       throw error;
@@ -430,10 +415,9 @@ export class ConnectionManager implements ConnectionService {
   #changeConnection(reason: string): number {
     this.#pairing?.abort(new Error(reason));
     this.#pairing = null;
-    this.client?.close();
+    this.#interruption.abort();
     this.mediaClient?.close();
     this.client = this.mediaClient = this.#credential = null;
-    this.#isInterrupted = false;
     return ++this.generation;
   }
 
@@ -490,32 +474,38 @@ export class ConnectionManager implements ConnectionService {
     this.syncNow();
   }
 
-  #makeClient(config: SyncConfig, before: ConnectedSync | null = null): ConnectedSync {
-    const { clientOptions, makeSync } = this.#options;
-    const options = {
-      ...clientOptions,
-      ...this.#https,
-      interfaces: this.interfaces,
-      assertRulesHold: (sent?: string) => this.#assertRulesHold(sent),
-    };
-    return makeSync(config, options, before);
+  /** One pairing has one client: two would know different things of the same files. */
+  #clientOf(credential: Credential): ConnectedSync {
+    const { dataDirectory, clientOptions, makeSync } = this.#options;
+    const { origin, remoteFolder, workspace } = this.settings;
+    const statePath = path.join(dataDirectory, syncStateName(this.settings, credential));
+    const latest = this.#latestClient;
+    if (latest?.config.statePath === statePath && latest.config.token === credential.token)
+      return latest;
+    return makeSync(
+      { ...credential, origin, remoteFolder, root: workspace, statePath },
+      {
+        ...clientOptions,
+        ...this.#https,
+        route: () => syncRoute(this.settings, this.interfaces()),
+        assertRulesHold: (sent) => this.#assertRulesHold(sent),
+      },
+    );
   }
 
-  async #runCycle(paired: ConnectedSync): Promise<void> {
-    let client = paired;
+  async #runCycle(client: ConnectedSync, signal: AbortSignal): Promise<void> {
     try {
       // What another program has moved takes its rules along before anything is synced.
       const book = await this.#ruledEntries.followed();
-      if (!this.#isCurrent(client)) return;
+      if (signal.aborted) return;
       this.#useRules(book);
-      client = this.client!;
-      const result = await client.cycle();
-      if (!this.#isCurrent(client)) return;
+      const result = await client.cycle(this.#ruledEntries.book, signal);
+      if (signal.aborted) return;
       this.status = statusAfterCycle(this.#withQuestions(result), this.status);
       if (!result.paused && result.issues.length === 0) this.#endServedRules();
     } catch (error) {
       if ((error as StatusError).status === 401 && client === this.client) this.#unpair();
-      else if (this.#isCurrent(client)) this.status = statusAfterFailure(error, this.status);
+      else if (!signal.aborted) this.status = statusAfterFailure(error, this.status);
     }
   }
 
@@ -532,7 +522,7 @@ export class ConnectionManager implements ConnectionService {
     return { ...result, issues: [...result.issues, ...questions] };
   }
 
-  /** Nothing else of the connection changes. Sync goes on with a client that knows them. */
+  /** For the next cycle on. Nothing else of the connection changes. */
   #useRules(book: RuleBook) {
     const { settings } = this;
     const selections = [...book.chosen];
@@ -542,13 +532,9 @@ export class ConnectionManager implements ConnectionService {
       ? settings
       : connectionSettings({ ...settings, selections }, settings.workspace);
     this.#ruledEntries.keep(book);
-    if (!isSame) atomicFile(this.#settingsFile, JSON.stringify(next));
+    if (isSame) return;
+    atomicFile(this.#settingsFile, JSON.stringify(next));
     this.settings = next;
-    const { client } = this;
-    if (!client || areSameRules(client.selections, book.rules)) return;
-    client.close();
-    this.#isInterrupted = true;
-    this.#replaceClient(client);
     this.#changed();
   }
 
@@ -559,11 +545,6 @@ export class ConnectionManager implements ConnectionService {
     } catch (error) {
       console.error(error);
     }
-  }
-
-  /** What comes from a client that was replaced or interrupted says nothing about this moment. */
-  #isCurrent(client: ConnectedSync): boolean {
-    return client === this.client && !this.#isInterrupted;
   }
 
   #unpair() {
@@ -577,8 +558,7 @@ export class ConnectionManager implements ConnectionService {
     check();
     const { client, status, generation } = this;
     if (client) {
-      client.close();
-      this.#isInterrupted = true;
+      this.#interruption.abort();
       this.status = passingStatus("fileAction", status);
     }
     await this.#running;
@@ -593,16 +573,12 @@ export class ConnectionManager implements ConnectionService {
 
   /** Changes belong to the pairing under which they were made, and never reach another one. */
   #rememberWith(client: ConnectedSync | null, check: () => void): Remember {
-    const statePath = client?.config.statePath;
-    const note = (change: LocalSyncChange) => {
-      const noting = this.client?.config.statePath === statePath ? this.client : client;
-      noting?.recordLocalOperation(change);
-    };
+    const note = (change: LocalSyncChange) =>
+      client?.recordLocalOperation(change, this.#ruledEntries.book);
     return Object.assign(note, {
-      stateKey: statePath === undefined ? null : path.basename(statePath),
-      assertFollows: (change: LocalSyncChange) => {
-        (this.client ?? client)?.assertFollows(change);
-      },
+      stateKey: client && path.basename(client.config.statePath),
+      assertFollows: (change: LocalSyncChange) =>
+        client?.assertFollows(change, this.#ruledEntries.book),
       takeRulesAlong: (move: RuledMove) => this.#takeRulesAlong(move, check),
     });
   }
@@ -627,20 +603,6 @@ export class ConnectionManager implements ConnectionService {
       throw new Error(
         `Another program has just moved or removed something that stays on this computer: “${moved}”. Sync goes on in a moment.`,
       );
-  }
-
-  /** Where that fails, the next tick tries again. What the file action did stands. */
-  #replaceClient(closed: ConnectedSync): boolean {
-    try {
-      const { selections } = this.settings;
-      const { held } = this.#ruledEntries.book;
-      this.client = this.#makeClient({ ...closed.config, selections, held }, closed);
-      this.#isInterrupted = false;
-      return true;
-    } catch (error) {
-      this.status = statusAfterFailure(error, this.status);
-      return false;
-    }
   }
 
   #isHome(): boolean {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { SyncRule } from "../../core/model/connection-view";
 import type { FolderMoveRequest } from "../sync/server-rows";
-import { connectionSettings, syncRules } from "./connection-settings";
+import { syncRules } from "./connection-settings";
 import { syncMoveRecoveryView } from "./move-recovery-view";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 
@@ -9,13 +9,11 @@ const rules: SyncRule[] = [{ path: "", mode: "two-way" }];
 const withOther = (path: string): SyncRule[] => [{ path, mode: "off" }, ...rules];
 
 function view({
-  remoteFolder = "Mine",
   selections = rules,
   selectionKey = JSON.stringify(rules),
   isConsistent = true,
 } = {}) {
   const workspace = scratchFolder();
-  const settings = connectionSettings({ remoteFolder }, workspace);
   const pendingMove = {
     source: "Mine/Docs/A",
     destination: "Mine/B",
@@ -23,7 +21,7 @@ function view({
     files: [{}, {}],
   } as FolderMoveRequest;
   const client = {
-    config: { ...settings, remoteFolder: "Mine", selections } as never,
+    config: { remoteFolder: "Mine" } as never,
     folderState: {
       version: 2,
       namespace: "Mine",
@@ -33,11 +31,11 @@ function view({
       pendingMove,
     } as const,
     pendingFolderMove() {
-      if (!isConsistent) throw new Error("The saved folder move needs attention.");
-      return pendingMove;
+      return isConsistent ? pendingMove : undefined;
     },
   };
-  return syncMoveRecoveryView(client, settings, (given) => syncRules(given, workspace));
+  const book = { chosen: selections, rules: selections };
+  return syncMoveRecoveryView(client, book, (given) => syncRules(given, workspace));
 }
 
 test("tells what moves, and which rules the move waits for", () => {
@@ -53,7 +51,6 @@ test("tells what moves, and which rules the move waits for", () => {
 });
 
 test.each([
-  ["another server folder", { remoteFolder: "Other" }],
   [
     "rules that were never saved like that",
     { selectionKey: '[{"path":"","mode":"two-way"},{"path":"a\\\\b","mode":"off"}]' },

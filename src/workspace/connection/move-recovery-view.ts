@@ -1,12 +1,8 @@
 // An interrupted folder move, for the person who wonders why sync waits.
 
-import type {
-  ConnectionSettings,
-  MoveRecoveryView,
-  SyncRule,
-} from "../../core/model/connection-view";
-import type { ConnectedSync } from "../sync/workspace-sync";
-import { areSameRules } from "../sync-rules";
+import type { MoveRecoveryView, SyncRule } from "../../core/model/connection-view";
+import type { ConnectedSync, SyncRules } from "../sync/workspace-sync";
+import { isSyncedAs } from "../sync-rules";
 
 const longestKey = 65_536; // in UTF-16 units
 
@@ -14,16 +10,16 @@ type SavedMove = Pick<ConnectedSync, "config" | "folderState" | "pendingFolderMo
 
 /**
  * Nothing while no move is pending. `normalizeSelections` checks rules as the settings do.
- * A saved move that can't be read, or belongs to other settings, is told and not thrown.
+ * A saved move that can't be read is told and not thrown.
  */
 export function syncMoveRecoveryView(
   client: SavedMove | null,
-  settings: ConnectionSettings,
+  rules: SyncRules,
   normalizeSelections: (rules: unknown) => SyncRule[],
 ): MoveRecoveryView | null {
   if (!client?.folderState?.pendingMove) return null;
   try {
-    return pendingView(client, settings, normalizeSelections);
+    return pendingView(client, rules, normalizeSelections);
   } catch {
     return {
       state: "attention",
@@ -35,26 +31,23 @@ export function syncMoveRecoveryView(
 
 function pendingView(
   client: SavedMove,
-  settings: ConnectionSettings,
+  rules: SyncRules,
   normalizeSelections: (rules: unknown) => SyncRule[],
 ): MoveRecoveryView {
-  const { origin, remoteFolder } = client.config;
-  const { namespace, selectionKey } = client.folderState!;
-  const isSameServer =
-    origin === settings.origin &&
-    remoteFolder === settings.remoteFolder &&
-    namespace === settings.remoteFolder;
-  if (!isSameServer || selectionKey.length > longestKey)
-    throw new Error("The move was saved under other settings.");
+  const { remoteFolder } = client.config;
+  const { selectionKey } = client.folderState!;
+  if (selectionKey.length > longestKey) throw new Error("The saved rules are too long.");
 
-  const { source, destination, files, folders } = client.pendingFolderMove()!;
+  const move = client.pendingFolderMove();
+  if (!move) throw new Error("The move doesn’t fit the saved folders.");
+  const { source, destination, files, folders } = move;
   const originalSelections = normalizeSelections(JSON.parse(selectionKey));
   if (JSON.stringify(originalSelections) !== selectionKey)
     throw new Error("The saved rules are not in their normal form.");
 
   const below = (path: string) => path.slice(remoteFolder.length + 1);
   const selectionMismatch = [source, destination].some(
-    (folder) => !areSameRules(originalSelections, client.config.selections, below(folder)),
+    (folder) => !isSyncedAs(originalSelections, rules, below(folder)),
   );
   return {
     state: selectionMismatch ? "paused" : "pending",

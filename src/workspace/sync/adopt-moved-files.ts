@@ -16,7 +16,6 @@ import { asFileAction, isAboutOneEntry } from "./one-entry";
 import { conflictName, followRemoval } from "./put-aside";
 import { finder } from "./remote-files";
 import type { ServerFileRow } from "./server-rows";
-import { waitAtBothEnds } from "./waiting-places";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
 export async function adoptMovedFiles(client: WorkspaceSync, sides: BothSides): Promise<void> {
@@ -36,7 +35,6 @@ export async function adoptMovedFiles(client: WorkspaceSync, sides: BothSides): 
     if (isOpen(source)) waiting.addOpen(source, [row.path]);
     moves.set(source, row.path);
   }
-  waitAtBothEnds(client, sides);
   for (const [source, destination] of inTurn(moves, conflictName)) {
     const base = memory.files.get(source);
     const row = base && find(base.id, source);

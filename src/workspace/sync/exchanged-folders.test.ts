@@ -45,7 +45,7 @@ test("a link in the place of a folder leads no file elsewhere", async () => {
       () => computer.sync().catch(() => {}),
       steps,
     );
-    computer.client.close();
+    computer.close();
     expect(readdirSync(elsewhere), `step ${now}`).toEqual(names);
     for (const name of names)
       expect(readFileSync(path.join(elsewhere, name), "utf8")).toBe("private");

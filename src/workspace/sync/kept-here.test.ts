@@ -76,6 +76,24 @@ test.each([
   expect(one.contents()).toEqual({ Work: null, "Work/a.txt": "shared" });
 });
 
+test("the only synced folder is renamed once more before the server has answered", async () => {
+  const server = await serverForTest();
+  const one = new Computer(server, scratchFolder(), {
+    selections: [
+      { path: "", mode: "off" },
+      { path: "Projects", mode: "two-way" },
+    ],
+  });
+  one.write("Projects/a.txt", "shared");
+  await one.sync();
+  await one.move("Projects", "Work");
+  server.inject({ kind: "lost after the work", on: "PATCH /api/native/folders/move-path-v2" });
+  await expect(one.sync()).rejects.toThrow();
+  await one.move("Work", "Job");
+  for (let cycle = 0; cycle < 2; cycle += 1) expect((await one.sync()).issues).toEqual([]);
+  expect(server.files.files()).toMatchObject([{ path: "Tamwick Zezavav/Job/a.txt" }]);
+});
+
 test("what the server has where something private was doesn’t stay away without a word", async () => {
   const server = await serverForTest();
   const one = new Computer(server, scratchFolder(), { selections });

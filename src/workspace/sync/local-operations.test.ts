@@ -17,10 +17,10 @@ function notes() {
   const root = scratchFolder();
   mkdirSync(path.join(root, "data"));
   const statePath = path.join(root, "data", "sync.json");
-  const memory = new SyncMemory({ statePath, origin: "", root, selections });
+  const memory = new SyncMemory({ statePath, origin: "", root });
   for (const file of ["a.txt", "F/b.txt"])
     memory.files.set(file, { id: "1", revision: 1, hash: "0".repeat(64) });
-  return { memory, root, selections, serverPath: (relative: string) => `Mine/${relative}` };
+  return { memory, root, config: { remoteFolder: "Mine" } };
 }
 
 /**
@@ -52,7 +52,7 @@ test.each([
   [["a.txt > b.txt", "new.txt > a.txt", "a.txt > c.txt"], { "a.txt": "b.txt" }],
 ])("%j", (changes, expected) => {
   const noted = notes();
-  for (const text of changes) rememberLocalOperation(noted, change(text));
+  for (const text of changes) rememberLocalOperation(noted, change(text), selections);
   const places = [...noted.memory.files].flatMap(([from, { away }]) =>
     away ? [[from, away.to]] : [],
   );
@@ -62,16 +62,18 @@ test.each([
 test("what can’t be followed is refused before it is made, and taken as it is afterwards", () => {
   const noted = notes();
   const leaving = change("a.txt > Private/a.txt");
-  expect(() => assertFollows(noted, leaving)).toThrow(
+  expect(() => assertFollows(noted, leaving, selections)).toThrow(
     "the sync rule for “Private” doesn’t allow that",
   );
-  rememberLocalOperation(noted, change("a.txt > b.txt"));
-  expect(() => assertFollows(noted, change("b.txt > Private/b.txt"))).toThrow("doesn’t allow that");
-  expect(() => assertFollows(noted, change(`b.txt > ${"F/".repeat(40)}b.txt`))).toThrow(
+  rememberLocalOperation(noted, change("a.txt > b.txt"), selections);
+  expect(() => assertFollows(noted, change("b.txt > Private/b.txt"), selections)).toThrow(
+    "doesn’t allow that",
+  );
+  expect(() => assertFollows(noted, change(`b.txt > ${"F/".repeat(40)}b.txt`), selections)).toThrow(
     "Choose a shorter name",
   );
 
   const taken = notes();
-  rememberLocalOperation(taken, leaving);
+  rememberLocalOperation(taken, leaving, selections);
   expect(taken.memory.files.has("a.txt")).toBe(false); // the server's copy comes back
 });

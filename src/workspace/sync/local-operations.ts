@@ -18,30 +18,37 @@ const rowWithoutPath = 200;
 type Notes = {
   memory: SyncMemory;
   root: string;
-  selections: readonly SyncRule[];
-  serverPath(path: string): string;
+  config: { remoteFolder: string };
 };
 
 /** Notes what a file action did. It is done, so this takes it as it is. */
-export function rememberLocalOperation(notes: Notes, change: LocalSyncChange): void {
+export function rememberLocalOperation(
+  notes: Notes,
+  change: LocalSyncChange,
+  rules: readonly SyncRule[],
+): void {
   checkChange(notes.root, change);
   const { memory } = notes;
-  for (const { file, away } of takenBy(notes, change))
-    if (!away?.to || isTwoWay(notes, away.to)) memory.noteAway(file, away);
+  for (const { file, away } of takenBy(notes.memory, change, rules))
+    if (!away?.to || isTwoWay(away.to, rules)) memory.noteAway(file, away);
     // It has left sync, and the server's copy comes back to its old place.
     else memory.forget(file);
   memory.save({ mustLast: true });
 }
 
 /** Throws where the next cycle couldn't carry a change to the server. Asked before it is made. */
-export function assertFollows(notes: Notes, change: LocalSyncChange): void {
+export function assertFollows(
+  notes: Notes,
+  change: LocalSyncChange,
+  rules: readonly SyncRule[],
+): void {
   checkChange(notes.root, change);
   let files = 0;
   let size = 0;
-  for (const { file, away } of takenBy(notes, change)) {
+  for (const { file, away } of takenBy(notes.memory, change, rules)) {
     if (!away?.to || away.wasGone) continue;
-    if (!isTwoWay(notes, away.to)) throw staysInSync(file, away.to, notes.selections);
-    if (!isFolderPath(notes.serverPath(away.to)))
+    if (!isTwoWay(away.to, rules)) throw staysInSync(file, away.to, rules);
+    if (!isFolderPath(`${notes.config.remoteFolder}/${away.to}`))
       throw new Error(
         "Choose a shorter name or fewer folder levels: your server can’t hold this path.",
       );
@@ -69,10 +76,10 @@ function checkChange(root: string, { id, kind, source, destination, files }: Loc
 
 /** The files that a change takes along, by their paths on the server, and where they are after it. */
 function* takenBy(
-  notes: Notes,
+  memory: SyncMemory,
   { kind, source, destination, files }: LocalSyncChange,
+  rules: readonly SyncRule[],
 ): Generator<{ file: string; away: Away | undefined }> {
-  const { memory } = notes;
   const covered = new Set(files);
   // Where another file has come to the place of one that is gone, it is the one that is taken.
   const strangers = new Set<string | null>();
@@ -84,7 +91,7 @@ function* takenBy(
       kind === "restore"
         ? isInTrash && covered.has(file)
         : !isInTrash && isAtOrBelow(place, source) && (away || !strangers.has(file));
-    if (!isTaken || !isTwoWay(notes, file)) continue;
+    if (!isTaken || !isTwoWay(file, rules)) continue;
     const to = kind === "trash" ? null : destination! + place.slice(source.length);
     const wasGone = !covered.has(place);
     // Back where the server has it, there is nothing left to tell.
@@ -92,14 +99,14 @@ function* takenBy(
   }
 }
 
-function staysInSync(source: string, destination: string, selections: readonly SyncRule[]): Error {
-  const { path } = ruleFor(destination, selections) ?? { path: "" };
+function staysInSync(source: string, destination: string, rules: readonly SyncRule[]): Error {
+  const { path } = ruleFor(destination, rules) ?? { path: "" };
   const place = path ? `“${path}”` : "this place";
   return new Error(
     `“${source}” is synced with your server, and the sync rule for ${place} doesn’t allow that. Change the rule in the connection settings, or copy the file instead of moving it.`,
   );
 }
 
-function isTwoWay({ selections }: Notes, path: string): boolean {
-  return modeFor(path, selections) === "two-way";
+function isTwoWay(path: string, rules: readonly SyncRule[]): boolean {
+  return modeFor(path, rules) === "two-way";
 }

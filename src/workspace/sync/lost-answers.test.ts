@@ -33,7 +33,7 @@ test.each(uploads.flatMap((upload) => ways.map((way) => ({ ...upload, ...way }))
     const server = await serverForTest();
     const one = new Computer(server, scratchFolder());
     const two = new Computer(server, scratchFolder());
-    onTestFinished(() => [one, two].forEach(({ client }) => client.close()));
+    onTestFinished(() => [one, two].forEach((computer) => computer.close()));
     if (which === "changed") one.write("a.txt", "first");
     for (const computer of [one, two]) await computer.sync();
     one.write("a.txt", "sent");
@@ -48,7 +48,7 @@ test.each(uploads.flatMap((upload) => ways.map((way) => ({ ...upload, ...way }))
 test("a new file is moved on the server before its own computer knows that it has arrived", async () => {
   const server = await serverForTest();
   const computer = new Computer(server, scratchFolder());
-  onTestFinished(() => computer.client.close());
+  onTestFinished(() => computer.close());
   computer.write("a.txt", "sent");
   server.inject({ kind: "lost after the work", on: "POST /api/native/uploads/:id/complete" });
   await expect(computer.sync()).rejects.toThrow();
@@ -61,7 +61,7 @@ test("a new file is moved on the server before its own computer knows that it ha
 test("what was renamed and edited stays where it is when the server can’t keep it", async () => {
   const server = await serverForTest();
   const computer = new Computer(server, scratchFolder());
-  onTestFinished(() => computer.client.close());
+  onTestFinished(() => computer.close());
   computer.write("a.txt", "first");
   await computer.sync();
   await computer.move("a.txt", "b.txt");

@@ -14,7 +14,7 @@ test.each([
   const server = await serverForTest();
   const one = new Computer(server, scratchFolder());
   const two = new Computer(server, scratchFolder());
-  onTestFinished(() => [one, two].forEach(({ client }) => client.close()));
+  onTestFinished(() => [one, two].forEach((computer) => computer.close()));
   one.write("Notes/a.txt", "first");
   for (const computer of [one, two]) await computer.sync();
   two.write("Notes/a.txt", "newest");
@@ -24,7 +24,8 @@ test.each([
   const before = Object.entries({ ...one.contents(), ...two.contents() });
 
   server.inject({ kind: "meanwhile", on, run: () => one.moveOutside(from, to) });
-  for (const computer of [one, one, two, one]) expect((await computer.sync()).issues).toEqual([]);
+  for (const computer of [one, one, one, two, one])
+    expect((await computer.sync()).issues).toEqual([]);
   const after = Object.fromEntries(before.map(([path, text]) => [path.replace(from, to), text]));
   for (const computer of [one, two]) expect(computer.contents()).toEqual(after);
 });
@@ -32,7 +33,7 @@ test.each([
 test("a file that is moved here just as its move elsewhere arrives has one name in the end", async () => {
   const server = await serverForTest();
   const one = new Computer(server, scratchFolder());
-  onTestFinished(() => one.client.close());
+  onTestFinished(() => one.close());
   one.write("a.txt", "text");
   await one.sync();
   server.files.move("Tamwick Zezavav/a.txt", "Tamwick Zezavav/b.txt");
@@ -57,7 +58,7 @@ test.each([
   const server = await serverForTest();
   const one = new Computer(server, scratchFolder());
   const two = new Computer(server, scratchFolder());
-  onTestFinished(() => [one, two].forEach(({ client }) => client.close()));
+  onTestFinished(() => [one, two].forEach((computer) => computer.close()));
   one.write("a.txt", "first");
   for (const computer of [one, two]) await computer.sync();
   act(one);
@@ -72,7 +73,7 @@ test.each([
 test("an edited file that goes elsewhere to a folder that was removed here stays one", async () => {
   const server = await serverForTest();
   const one = new Computer(server, scratchFolder());
-  onTestFinished(() => one.client.close());
+  onTestFinished(() => one.close());
   one.write("Notes/a.txt", "first");
   one.makeFolder("Old");
   await one.sync();
@@ -82,4 +83,50 @@ test("an edited file that goes elsewhere to a folder that was removed here stays
   for (let cycle = 0; cycle < 2; cycle += 1) expect((await one.sync()).issues).toEqual([]);
   expect(one.contents()).toEqual({ Notes: null, Old: null, "Old/a.txt": "edited" });
   expect(server.files.text("Tamwick Zezavav/Old/a.txt")).toBe("edited");
+});
+
+test("what is trashed offline stays so when somebody renames the folder around it meanwhile", async () => {
+  const server = await serverForTest();
+  const [one, two] = [1, 2].map(() => new Computer(server, scratchFolder())) as [
+    Computer,
+    Computer,
+  ];
+  onTestFinished(() => [one, two].forEach((computer) => computer.close()));
+  for (const name of ["a", "b", "Old/c"]) one.write(`Projects/${name}.txt`, name);
+  for (const computer of [one, two]) await computer.sync();
+  await one.trash("Projects/a.txt");
+  await one.trash("Projects/Old");
+  await two.move("Projects", "Projects 2026");
+  for (const computer of [two, one, two]) await computer.sync();
+  for (const computer of [one, two])
+    expect(computer.contents()).toEqual({ "Projects 2026": null, "Projects 2026/b.txt": "b" });
+});
+
+test("sync looks while an editor saves, and the other one’s newer text stays in its place", async () => {
+  const server = await serverForTest();
+  const one = new Computer(server, scratchFolder());
+  onTestFinished(() => one.close());
+  one.write("Letter.txt", "first");
+  await one.sync();
+  server.files.save("Tamwick Zezavav/Letter.txt", "of the other");
+  one.moveOutside("Letter.txt", "~WRL1.tmp");
+  await one.sync();
+  one.write("Letter.txt", "saved");
+  one.remove("~WRL1.tmp");
+  for (let cycle = 0; cycle < 2; cycle += 1) await one.sync();
+  expect(one.read("Letter.txt")).toBe("of the other");
+  expect(Object.values(one.contents()).sort()).toEqual(["of the other", "saved"]);
+});
+
+test.each([413, 422])("a %i after an accepted folder move ends one cycle only", async (status) => {
+  const server = await serverForTest();
+  const one = new Computer(server, scratchFolder());
+  onTestFinished(() => one.close());
+  one.write("Old/a.txt", "a");
+  await one.sync();
+  await one.move("Old", "New");
+  server.inject({ kind: "status", status, on: "GET /api/native/files", skip: 1 });
+  await expect(one.sync()).rejects.toThrow();
+  expect((await one.sync()).issues).toEqual([]);
+  expect(server.files.text("Tamwick Zezavav/New/a.txt")).toBe("a");
 });

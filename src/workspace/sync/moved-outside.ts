@@ -2,19 +2,27 @@
 // Nobody tells sync, but what is gone from its place stands at a new one. It is noted as if the
 // application had moved it, and stays the same file on the server. A wrong guess does no harm: both
 // sides have the same contents at the same places afterwards, and only a history is another file's.
+// But a text that is newer on the server would go along: to the name, perhaps, under which an editor
+// keeps the earlier one while it saves. So a second cycle must find all as the first one did.
 
 import path from "node:path";
 import { takeTurns } from "../turns";
+import type { SyncMemory } from "./sync-memory";
 import type { FileBase } from "./sync-state";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
+
+/** What the last cycle supposed of files with a newer text on the server, and saw in their places. */
+const supposed = new WeakMap<SyncMemory, ReadonlyMap<string, string>>();
 
 type Contents = Iterable<readonly [place: string, file: { hash: string }]>;
 
 export async function noteMovesOutside(
-  { memory, modeFor, assertOpen }: WorkspaceSync,
-  { local }: BothSides,
+  { memory, modeFor, assertOpen, waiting }: WorkspaceSync,
+  { local, remote }: BothSides,
 ): Promise<void> {
   const { files } = memory;
+  const before = supposed.get(memory);
+  supposed.delete(memory);
   const turn = takeTurns(assertOpen, 100);
   // By the places where people had them last.
   const gone = new Map<string, FileBase & { file: string }>();
@@ -42,13 +50,27 @@ export async function noteMovesOutside(
     if ((!isKnown || gone.has(place)) && modeFor(place) === "two-way") newHere.push([place, entry]);
   }
   const moved = await movedFiles(gone, newHere, turn);
-  for (const [place, { file, away }] of gone) {
+  const now = new Map<string, string>();
+  supposed.set(memory, now);
+  for (const [place, { file, away, id, revision }] of gone) {
     const to = moved.get(place);
-    if (to !== undefined) memory.noteAway(file, to === file ? undefined : { to });
-    // What was moved and is gone by now counts as any other file that is suddenly gone.
-    else if (away && !away.wasGone && !local.has(place)) memory.noteAway(file, undefined);
+    const row = remote.get(file);
+    const isNewerThere = row?.id === id && row.revision !== revision;
+    if (to === undefined) {
+      // What was moved and is gone by now counts as any other file that is suddenly gone.
+      if (away && !away.wasGone && !local.has(place)) memory.noteAway(file, undefined);
+      continue;
+    }
+    const found = `${to}/${local.get(file)?.hash}`;
+    if (isNewerThere && isRenamed(file, to)) now.set(file, found);
+    if (now.has(file) && before?.get(file) !== found) waiting.add([file, to]);
+    else memory.noteAway(file, to === file ? undefined : { to });
   }
   memory.save();
+}
+
+function isRenamed(file: string, to: string): boolean {
+  return file !== to && path.dirname(file) === path.dirname(to);
 }
 
 /** Where files that are gone stand now, by their earlier places. `turn` is waited for at each step. */

@@ -1,18 +1,19 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { serverForTest } from "../../testing/server/server-for-test";
+import { RunningCycle } from "./running-cycle";
 import { Computer } from "./testing/computer";
 
 test("after quiet cycles a change is sent, also when a first cycle only saw it", async () => {
   const server = await serverForTest();
   const computer = new Computer(server, scratchFolder());
-  onTestFinished(() => computer.client.close());
+  onTestFinished(() => computer.close());
   for (const name of ["a", "b", "c"]) computer.write(`Notes/${name}.txt`, name);
   for (let cycle = 0; cycle < 3; cycle += 1) await computer.sync();
 
   computer.write("Notes/b.txt", "changed");
   const { client } = computer;
-  vi.spyOn(client, "fileList").mockImplementationOnce(async () => {
+  vi.spyOn(RunningCycle.prototype, "fileList").mockImplementationOnce(async () => {
     await expect.poll(() => client.fingerprints.get("Notes/b.txt")!.size).toBe(7);
     throw new Error("no answer");
   });
@@ -24,7 +25,7 @@ test("after quiet cycles a change is sent, also when a first cycle only saw it",
 test("a server that hangs is silent, until something moves again", async () => {
   const server = await serverForTest();
   const computer = new Computer(server, scratchFolder());
-  onTestFinished(() => computer.client.close());
+  onTestFinished(() => computer.close());
   const { client } = computer;
   const minuteLater = performance.now() + 60_000;
   const now = vi.spyOn(performance, "now");
@@ -45,7 +46,7 @@ test.each(["GET /api/native/files", "POST /api/native/uploads"])(
   async (on) => {
     const server = await serverForTest();
     const computer = new Computer(server, scratchFolder());
-    onTestFinished(() => computer.client.close());
+    onTestFinished(() => computer.close());
     computer.write("a.txt", "a");
     const fault = server.inject({ kind: "late answer", by: Infinity, on });
     const cycle = computer.sync();

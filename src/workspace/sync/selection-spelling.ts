@@ -22,23 +22,22 @@ const pause = 100; // ms
 /** Checks the rules again and again, but lists only the folders that have changed. */
 export class SelectionSpelling {
   readonly #root: string;
-  readonly #selections: readonly SyncRule[];
   readonly #listed = new Map<string, { stamp: FileStamp; names: Set<string> }>();
   #doubts: readonly Doubt[] = [];
   #looked = -Infinity;
 
-  constructor(root: string, selections: readonly SyncRule[]) {
+  constructor(root: string) {
     this.#root = root;
-    this.#selections = selections.filter((rule) => rule.path);
   }
 
   /** As they were a moment ago. */
-  doubts(): readonly Doubt[] {
-    return performance.now() - this.#looked < pause ? this.#doubts : this.look();
+  doubts(rules: readonly SyncRule[]): readonly Doubt[] {
+    return performance.now() - this.#looked < pause ? this.#doubts : this.look(rules);
   }
 
-  look(): readonly Doubt[] {
-    this.#doubts = this.#selections.flatMap(({ path }) => this.#doubtAbout(path.split("/")) ?? []);
+  look(rules: readonly SyncRule[]): readonly Doubt[] {
+    const named = rules.filter((rule) => rule.path);
+    this.#doubts = named.flatMap(({ path }) => this.#doubtAbout(path.split("/")) ?? []);
     this.#looked = performance.now();
     return this.#doubts;
   }

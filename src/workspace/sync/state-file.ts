@@ -19,6 +19,7 @@ import {
 import path from "node:path";
 import { makeFolder } from "../../core/files/make-folder";
 import { quietly } from "../../core/files/quietly";
+import { isRecord } from "../../core/model/is-record";
 import { entryIdentity } from "../entry-identity";
 
 export const syncStateByteLimit = 256 * 1024 * 1024;
@@ -32,10 +33,11 @@ type StateFileOptions = {
   limit?: number;
 };
 
+/** Nothing where the file holds no record. */
 export function readSyncState(
   filename: string,
   { limit = syncStateByteLimit }: StateFileOptions = {},
-): Record<string, unknown> {
+): Record<string, unknown> | undefined {
   checkLimit(limit);
   const file = path.resolve(filename);
   const folder = parentGuard(path.dirname(file));
@@ -187,16 +189,13 @@ function readUpTo(file: number, limit: number): Buffer {
   }
 }
 
-function parsed(bytes: Buffer): Record<string, unknown> {
-  let value: unknown;
+function parsed(bytes: Buffer): Record<string, unknown> | undefined {
   try {
-    value = JSON.parse(new TextDecoder("utf-8", { fatal: true }).decode(bytes));
-  } catch (error) {
-    throw failure("The saved sync state is not valid UTF-8 JSON.", error);
+    const value: unknown = JSON.parse(new TextDecoder("utf-8", { fatal: true }).decode(bytes));
+    return isRecord(value) ? value : undefined;
+  } catch {
+    return undefined;
   }
-  if (typeof value !== "object" || value === null || Array.isArray(value))
-    throw failure("The saved sync state must be an object.");
-  return value as Record<string, unknown>;
 }
 
 function removeStaged(temporary: string, made: BigIntStats, folder: BigIntStats) {

@@ -15,6 +15,7 @@ import { download } from "./download";
 import {
   areFoldersInStep,
   canChangeFolders,
+  checkSavedState,
   prepareWorkspaceFolders,
 } from "./folders/prepare-folders";
 import type { LocalFolders } from "./folders/local-folders";
@@ -34,9 +35,10 @@ import { settleSpellings } from "./same-spelling";
 import { scanFiles } from "./scan-files";
 import type { ServerFileRow } from "./server-rows";
 import { isTimeout } from "./sync-requests";
+import type { SyncMemory } from "./sync-memory";
 import type { FileBase } from "./sync-state";
 import { forgetRestored, tellOfEarlierTrash, tellOfTrash } from "./trash-news";
-import { passByLongNames, waitAtBothEnds, WaitingPlaces } from "./waiting-places";
+import { passByLongNames, tieMovedFiles } from "./waiting-places";
 import { isRefusedFile, upload } from "./upload";
 import type { BothSides, CycleResult, LocalEntry, WorkspaceSync } from "./workspace-sync";
 
@@ -48,23 +50,22 @@ const longestScan = 10_000;
 type Listed = { local: BothSides["local"]; rows: ServerFileRow[] };
 
 /** What the last cycle found, where there was nothing to do. */
-const foundInStep = new WeakMap<WorkspaceSync, Listed>();
+const foundInStep = new WeakMap<SyncMemory, Listed>();
 
 export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
   const { memory } = client;
   memory.cycleTime = Date.now();
-  client.waiting = new WaitingPlaces();
-  client.takenAway = [];
+  await checkSavedState(client);
   client.passByOddRules([]);
   tellOfEarlierTrash(client);
   forgetRestored(client);
-  const before = foundInStep.get(client);
-  foundInStep.delete(client);
+  const before = foundInStep.get(memory);
+  foundInStep.delete(memory);
   const { rows, local, here } = await lookAtBothSides(client);
   const isQuiet =
     (await areFilesInStep(client, { local, rows }, before)) &&
     (await areFoldersInStep(client, here));
-  if (isQuiet) foundInStep.set(client, { local, rows });
+  if (isQuiet) foundInStep.set(memory, { local, rows });
   let issues = client.waiting.issues;
   if (!isQuiet) {
     const sides = { local, remote: await remoteFiles(client, rows) };
@@ -146,11 +147,11 @@ async function bringSidesTogether(
   await settleSent(client, sides);
   await followFormerFiles(client, sides);
   await noteMovesOutside(client, sides);
-  waitAtBothEnds(client, sides);
+  tieMovedFiles(client, sides);
   takeOverDoneMoves(client, sides);
   const folders = await prepareWorkspaceFolders(client, sides, here);
   passByLongNames(client, sides);
-  waitAtBothEnds(client, sides);
+  tieMovedFiles(client, sides);
   const { authorized, issues: replayIssues } = await applyLocalOperations(client, sides);
   const syncsFolders = folders !== undefined && canChangeFolders(client);
   if (syncsFolders) await synchronizeWorkspaceFolders(folders);
@@ -159,7 +160,6 @@ async function bringSidesTogether(
   if (syncsFolders) await trashRemovedFolders(folders);
   const moveIssues = await moveCycle(client, sides);
   passByMassDeletion(client, sides, authorized);
-  waitAtBothEnds(client, sides);
   const issues = [...client.waiting.issues, ...moveIssues, ...replayIssues];
   await bringFilesTogether(client, sides, issues);
   if (syncsFolders) await finishWorkspaceFolders(folders);

@@ -18,9 +18,9 @@ import { SyncMemory } from "./sync-memory";
 const everything: SyncRule[] = [{ path: "", mode: "two-way" }];
 const base = (revision: number) => ({ id: "1", revision, hash: "0".repeat(64) });
 
-function places(selections = everything) {
+function places() {
   const statePath = path.join(scratchFolder(), "data", "sync.json");
-  return { statePath, origin: "https://home.example", root: "/Tamwick", selections };
+  return { statePath, origin: "https://home.example", root: "/Tamwick" };
 }
 
 test("what was noted before a crash is there again, but for a line that was cut", async () => {
@@ -36,7 +36,7 @@ test("what was noted before a crash is there again, but for a line that was cut"
   memory.save();
 
   expect([...new SyncMemory(place).files]).toEqual([...memory.files]);
-  expect(Object.keys(readSyncState(place.statePath).files as object)).toHaveLength(2_501);
+  expect(Object.keys(readSyncState(place.statePath)!.files as object)).toHaveLength(2_501);
 });
 
 test("files that leave two-way sync are compared anew when they return", () => {
@@ -44,13 +44,12 @@ test("files that leave two-way sync are compared anew when they return", () => {
   const memory = new SyncMemory(place);
   memory.files.set("Old/a.txt", base(1));
   memory.files.set("b.txt", base(1));
+  memory.useRules(everything);
   memory.save();
-  const without = new SyncMemory({
-    ...place,
-    selections: [...everything, { path: "Old", mode: "off" }],
-  });
-  expect([...without.files.keys()]).toEqual(["b.txt"]);
-  without.save();
+  const next = new SyncMemory(place);
+  next.useRules([...everything, { path: "Old", mode: "off" }]);
+  expect([...next.files.keys()]).toEqual(["b.txt"]);
+  next.save();
   expect([...new SyncMemory(place).files.keys()]).toEqual(["b.txt"]);
 });
 
@@ -64,7 +63,7 @@ test("reading writes nothing, so that sync also starts on a full disk", () => {
   const looks = () => readdirSync(folder).map((name) => lstatSync(path.join(folder, name)));
   const before = looks();
   expect(new SyncMemory(place).files.has("a.txt")).toBe(true);
-  new SyncMemory({ ...place, selections: [{ path: "", mode: "off" }] });
+  new SyncMemory(place).useRules([{ path: "", mode: "off" }]);
   expect(looks()).toEqual(
     before.map((look) => ({ ...look, atime: expect.anything(), atimeMs: expect.anything() })),
   );
@@ -79,7 +78,6 @@ test("what an older version noted means the same today", () => {
     destination,
     base: base(revision),
   });
-  const upload = { hash: "1".repeat(64), size: 5 };
   const state = {
     origin: place.origin,
     root: place.root,
@@ -87,55 +85,35 @@ test("what an older version noted means the same today", () => {
     files: {
       "moved.txt": base(1),
       "other.txt": base(2),
-      "edited.txt": { ...base(1), sent: upload },
     },
     moved: {},
     localOperations: { "moved.txt": move("b.txt"), "other.txt": move(null) },
   };
   writeFileSync(place.statePath, JSON.stringify(state));
-  const sent = { id: "upload", revision: 0, hash: upload.hash };
-  const line = {
-    files: { "new.txt": { ...sent, isNew: true, sent: upload } },
-    localOperations: { "new.txt": { ...move(null), base: sent } },
-  };
-  writeFileSync(`${place.statePath}.log`, `\n${JSON.stringify(line)}`);
 
   const memory = new SyncMemory(place);
   memory.save();
-  for (const { files, sent } of [memory, new SyncMemory(place)]) {
+  for (const { files } of [memory, new SyncMemory(place)])
     expect(Object.fromEntries(files)).toEqual({
       "moved.txt": { ...base(1), away: { to: "b.txt" } },
       "other.txt": base(2), // another file stands there since then
-      "edited.txt": base(1),
     });
-    expect(Object.fromEntries(sent)).toMatchObject({
-      "edited.txt": upload,
-      "new.txt": { ...upload, uploadId: "upload", away: { to: null } },
-    });
-  }
 });
 
-const preserved = "Local files and prior sync receipts are preserved.";
-
 test.each([
-  ["a list", "[]", `The saved sync state must be an object. ${preserved}`],
-  ["half a file", '{"files":', `The saved sync state is not valid UTF-8 JSON. ${preserved}`],
-  [
-    "another server",
-    '{"origin":"https://other.example"}',
-    "Sync folder or server changed; use a new connection state",
-  ],
-  [
-    "no table of files",
-    '{"origin":"https://home.example","root":"/Tamwick","files":[]}',
-    "Invalid sync connection state; local files are retained",
-  ],
-])("a state with %s is left alone", (_, text, message) => {
+  ["a list", "[]"],
+  ["half a file", '{"files":'],
+  ["another server", '{"origin":"https://other.example","root":"/Tamwick","files":{"a":{}}}'],
+  ["no table of files", '{"origin":"https://home.example","root":"/Tamwick","files":[]}'],
+])("a state with %s counts as none", (_, text) => {
   const place = places();
   mkdirSync(path.dirname(place.statePath));
   writeFileSync(place.statePath, text);
-  expect(() => new SyncMemory(place)).toThrow(message);
-  expect(readFileSync(place.statePath, "utf8")).toBe(text);
+  const memory = new SyncMemory(place);
+  expect(memory.isNew).toBe(true);
+  memory.files.set("b.txt", base(1));
+  memory.save();
+  expect([...new SyncMemory(place).files.keys()]).toEqual(["b.txt"]);
 });
 
 test.each([

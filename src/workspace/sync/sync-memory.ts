@@ -19,7 +19,7 @@ import { syncFolder } from "../../core/files/sync-folder";
 import type { SyncRule } from "../../core/model/connection-view";
 import { isRecord } from "../../core/model/is-record";
 import { modeFor } from "../sync-rules";
-import { takeOverOlder } from "./older-state";
+import { takeOverReceipts } from "./older-state";
 import { readSyncState, syncStateByteLimit, writingSyncState } from "./state-file";
 import type {
   Away,
@@ -70,7 +70,6 @@ export type Places = {
   origin: string;
   /** The real path of the workspace. */
   root: string;
-  selections: SyncRule[];
 };
 
 const tableNames = ["files", "sent", "moved", "folders", "former", "news"] as const;
@@ -102,14 +101,38 @@ export class SyncMemory {
   #isHeadUnsaved = false;
   #fileSize = 0;
   #logSize = 0;
-  /** The file is missing, or it was written under other rules: the log can’t go on from it. */
-  #isFileOutdated: boolean;
+  /** The log can’t go on from the file: it is missing, or says what holds no more. */
+  #isFileOutdated = false;
+  /** Those of the latest cycle. */
+  #rules: readonly SyncRule[] | undefined;
+  /** Nothing was saved, or nothing that anybody understands: all is compared by its content. */
+  readonly isNew: boolean;
 
-  /** Reads what was saved, as far as it still holds under these rules. Writes nothing. */
+  /** Reads what was saved, and writes nothing. */
   constructor(places: Places) {
     this.#places = places;
     this.#log = `${places.statePath}.log`;
-    this.#isFileOutdated = !existsSync(places.statePath) || !this.#read();
+    this.isNew = !existsSync(places.statePath) || !this.#read();
+    this.#isFileOutdated ||= this.isNew;
+  }
+
+  /** Under other rules than before: what leaves two-way sync, or has just come to it, is forgotten. */
+  useRules(rules: readonly SyncRule[]): void {
+    const before = this.#rules ?? rules;
+    // An interrupted folder move needs them all.
+    if (this.#head?.pendingMove || (this.#rules && areEqual(rules, before))) return;
+    for (const table of [this.files, this.sent, this.former])
+      for (const file of [...table.keys()])
+        if (modeFor(file, rules) !== "two-way" || modeFor(file, before) !== "two-way")
+          table.delete(file);
+    this.#rules = rules;
+    this.#isFileOutdated = true;
+  }
+
+  /** For a state that makes no sense. */
+  clear(): void {
+    for (const name of tableNames) if (name !== "news") this[name].clear();
+    this.folderHead = undefined;
   }
 
   get folderHead(): FolderHead | undefined {
@@ -228,8 +251,8 @@ export class SyncMemory {
   }
 
   *#pieces(): Generator<string> {
-    const { origin, root, selections } = this.#places;
-    yield JSON.stringify({ origin, root, selections }).slice(0, -1);
+    const { origin, root } = this.#places;
+    yield JSON.stringify({ origin, root, selections: this.#rules }).slice(0, -1);
     for (const name of ["files", "sent", "moved", "former", "news"] as const) {
       yield `,"${name}":`;
       yield* tablePieces(this[name]);
@@ -242,42 +265,27 @@ export class SyncMemory {
     yield "}";
   }
 
-  /** Answers whether the file was written under these rules. */
+  /** Answers whether it is a state of these places. */
   #read(): boolean {
-    const { statePath, origin, root, selections } = this.#places;
+    const { statePath, origin, root } = this.#places;
     const saved = readSyncState(statePath);
-    if (saved.origin !== origin || saved.root !== root)
-      throw new Error("Sync folder or server changed; use a new connection state");
-    const { files = {}, moved = {}, folderState } = saved;
-    if (!isRecord(files) || !isRecord(moved))
-      throw new Error("Invalid sync connection state; local files are retained");
-    this.files.take(files as Record<string, FileBase>);
-    this.moved.take(moved as Record<string, FileBase>);
-    if (isRecord(saved.sent)) this.sent.take(saved.sent as Record<string, SentFile>);
-    if (isRecord(saved.former)) this.former.take(saved.former as Record<string, FileBase>);
-    if (isRecord(saved.news)) this.news.take(saved.news as Record<string, string>);
-    if (folderState !== undefined) {
-      const { entries, ...head } = folderState as FolderState;
+    if (saved?.origin !== origin || saved.root !== root || !isRecord(saved.files)) return false;
+    for (const name of tableNames) if (isRecord(saved[name])) this[name].take(saved[name] as never);
+    if (isRecord(saved.folderState)) {
+      const { entries, ...head } = saved.folderState as FolderState;
       this.#head = head;
       if (isRecord(entries)) this.folders.take(entries);
-      else throw folderStateNeedsAttention();
     }
     const receipts = new NotedTable<unknown>();
     receipts.take((saved.localOperations ?? {}) as Record<string, unknown>);
     if (existsSync(this.#log)) this.#readLog(receipts);
-    const isOlder = takeOverOlder(this, receipts);
+    takeOverReceipts(this, receipts);
+    this.#isFileOutdated = receipts.size > 0;
     this.#forgetUnsaved();
     this.#fileSize = lstatSync(statePath).size;
-
     const mode = (saved.mode ?? "two-way") as SyncRule["mode"];
-    const earlier = (saved.selections as SyncRule[] | undefined) ?? [{ path: "", mode }];
-    const isOfToday = !isOlder && JSON.stringify(earlier) === JSON.stringify(selections);
-    // An interrupted folder move needs them all, and goes on only under its own rules.
-    if (this.#head?.pendingMove) return isOfToday;
-    for (const file of [...this.files.keys(), ...this.sent.keys()])
-      if (modeFor(file, selections) !== "two-way" || modeFor(file, earlier) !== "two-way")
-        this.forget(file);
-    return isOfToday;
+    this.#rules = (saved.selections as SyncRule[] | undefined) ?? [{ path: "", mode }];
+    return true;
   }
 
   #readLog(receipts: NotedTable<unknown>) {
@@ -291,12 +299,6 @@ export class SyncMemory {
       if (changes.head !== undefined) this.#head = (changes.head as FolderHead | null) ?? undefined;
     }
   }
-}
-
-export function folderStateNeedsAttention(): Error {
-  return new Error(
-    "Saved folder identities need attention. Local folders are preserved. Pair this computer again, and both sides are compared anew.",
-  );
 }
 
 /** Whether both sides had this content earlier, so that all others are newer. */
@@ -317,6 +319,10 @@ function* tablePieces(table: ReadonlyMap<string, unknown>): Generator<string> {
     }
   }
   yield `${piece}}`;
+}
+
+function areEqual(one: readonly SyncRule[], other: readonly SyncRule[]): boolean {
+  return one === other || JSON.stringify(one) === JSON.stringify(other);
 }
 
 /** Nothing for a line that was cut. */

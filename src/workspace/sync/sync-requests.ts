@@ -1,17 +1,11 @@
 // Requests of sync to the server. Each goes the way that the network permits at this
-// moment, and ends as soon as that way changes, when the client closes, or after half an
+// moment, and ends as soon as that way changes, when its cycle ends, or after half an
 // hour: from its start until the last byte of its answer.
 
-import type { ConnectionSettings } from "../../core/model/connection-view";
 import { fail } from "../../core/model/fail";
 import { longestSilence } from "../../core/services/whole-body";
 import { fetchAlong, type HttpsClients } from "../connection/https-client";
-import {
-  isSameRoute,
-  syncRoute,
-  type NetworkInterfaces,
-  type NetworkRoute,
-} from "../connection/network-route";
+import { isSameRoute, type NetworkRoute } from "../connection/network-route";
 import { syncReply } from "../connection/sync-replies";
 import type { SyncRequest } from "./workspace-sync";
 
@@ -27,32 +21,28 @@ const stopped = "Zezavav sync stopped. Local files remain saved.";
 const silent = "Your server didn’t answer. Sync tries again in a moment. Your files remain saved.";
 const networkChanged = "Network changed. Sync paused; your local files remain saved.";
 
-type Connection = Pick<ConnectionSettings, "origin" | "localAddress" | "networkPolicy"> & {
-  token: string;
-};
-
+/** The requests of one cycle. */
 export class SyncRequests {
-  readonly #connection: Connection;
-  readonly #https: HttpsClients;
-  readonly #interfaces: () => NetworkInterfaces;
+  readonly #token: string;
+  readonly #options: HttpsClients & { route: () => NetworkRoute };
+  /** Aborted when the cycle has to end. */
+  readonly #signal: AbortSignal;
   /** When something last moved in each, on the clock of `performance`. */
   readonly #active = new Map<AbortController, number>();
-  #isClosed = false;
   #latest: { at: number; route: NetworkRoute } | undefined;
-  /** While a cycle runs: the way to the server that it began with. */
-  #cycleRoute: NetworkRoute | undefined;
+  /** The way to the server that the cycle began with. */
+  readonly #route: NetworkRoute;
 
   constructor(
-    connection: Connection,
-    { interfaces, ...https }: HttpsClients & { interfaces: () => NetworkInterfaces },
+    token: string,
+    options: HttpsClients & { route: () => NetworkRoute },
+    signal: AbortSignal,
   ) {
-    this.#connection = connection;
-    this.#https = https;
-    this.#interfaces = interfaces;
-  }
-
-  get isClosed(): boolean {
-    return this.#isClosed;
+    this.#token = token;
+    this.#options = options;
+    this.#signal = signal;
+    this.#route = this.#routeNow();
+    signal.addEventListener("abort", () => this.#end(), { once: true });
   }
 
   /** Nothing has moved for a while, neither there nor back. */
@@ -62,38 +52,27 @@ export class SyncRequests {
   }
 
   /** Asked for many times with each request, while the system takes a while to answer. */
-  route(): NetworkRoute {
+  #routeNow(): NetworkRoute {
     const now = performance.now();
     if (!this.#latest || now - this.#latest.at > longestKnown)
-      this.#latest = { at: now, route: syncRoute(this.#connection, this.#interfaces()) };
+      this.#latest = { at: now, route: this.#options.route() };
     return this.#latest.route;
-  }
-
-  /** Runs a cycle that ends when its way to the server changes. */
-  async during<Result>(route: NetworkRoute, cycle: () => Promise<Result>): Promise<Result> {
-    this.#cycleRoute = route;
-    try {
-      return await cycle();
-    } finally {
-      if (this.#cycleRoute === route) this.#cycleRoute = undefined;
-    }
   }
 
   /** Nothing may change here or there once this throws. */
   assertGoesOn(): void {
     this.assertOpen();
-    const route = this.route();
+    const route = this.#routeNow();
     if (!route.allowed) throw new Error(route.reason);
-    if (this.#cycleRoute && !isSameRoute(this.#cycleRoute, route)) throw new Error(networkChanged);
+    if (!isSameRoute(this.#route, route)) throw new Error(networkChanged);
   }
 
   /** Costs nothing, so long work may ask again and again. */
   assertOpen(): void {
-    if (this.#isClosed) throw new Error(stopped);
+    if (this.#signal.aborted) throw new Error(stopped);
   }
 
-  close(): void {
-    this.#isClosed = true;
+  #end() {
     for (const request of this.#active.keys()) request.abort(new Error(stopped));
     this.#active.clear();
   }
@@ -103,10 +82,10 @@ export class SyncRequests {
     path: string,
     { method = "GET", body, raw, headers }: SyncRequest = {},
   ): Promise<Response> {
-    if (this.#isClosed) throw new Error("Zezavav sync is closed.");
+    this.assertOpen();
     if (typeof path !== "string" || !/^\/[^\r\n\\]*$/.test(path))
       throw new Error("Invalid sync request.");
-    const route = this.route();
+    const route = this.#routeNow();
     if (!route.allowed) throw new Error(route.reason);
 
     const request = new AbortController();
@@ -130,10 +109,10 @@ export class SyncRequests {
       this.#active.delete(request);
     };
     try {
-      const answer = await fetchAlong(route, `/api/native${path}`, this.#https, {
+      const answer = await fetchAlong(route, `/api/native${path}`, this.#options, {
         method,
         headers: {
-          Authorization: `Bearer ${this.#connection.token}`,
+          Authorization: `Bearer ${this.#token}`,
           ...(body && { "Content-Type": "application/json" }),
           ...(raw && { "Content-Type": "application/octet-stream" }),
           ...headers,
@@ -156,7 +135,7 @@ export class SyncRequests {
 
   #endWhenChanged(request: AbortController, route: NetworkRoute) {
     try {
-      if (!isSameRoute(route, this.route())) request.abort(new Error(networkChanged));
+      if (!isSameRoute(route, this.#routeNow())) request.abort(new Error(networkChanged));
     } catch {
       request.abort(new Error("Network settings changed. Sync paused."));
     }

@@ -15,7 +15,7 @@ const folder = "Tamwick Zezavav";
 async function serverAndComputer(given?: ConstructorParameters<typeof Computer>[2]) {
   const server = await serverForTest();
   const computer = new Computer(server, scratchFolder(), given);
-  onTestFinished(() => computer.client.close());
+  onTestFinished(() => computer.close());
   return { server, computer };
 }
 
@@ -280,7 +280,7 @@ test("many files that are suddenly gone are not deleted on the server", async ()
 test("files that another program moves are the same files on the server, and move elsewhere", async () => {
   const { server, computer: one } = await serverAndComputer();
   const other = new Computer(server, scratchFolder());
-  onTestFinished(() => other.client.close());
+  onTestFinished(() => other.close());
   const names = Array.from({ length: 25 }, (_, number) => `${number}.txt`);
   for (const name of names) one.write(`Notes/${name}`, name);
   for (const computer of [one, other]) await computer.sync();
@@ -304,7 +304,7 @@ test.each([
 ])("files that %s stay who they are, also for who edits one meanwhile", async (_, names) => {
   const { server, computer: one } = await serverAndComputer();
   const other = new Computer(server, scratchFolder());
-  onTestFinished(() => other.client.close());
+  onTestFinished(() => other.close());
   const places = Object.entries(names);
   for (const [before] of places) one.write(before, `was ${before}`);
   for (const computer of [one, other]) await computer.sync();
@@ -326,7 +326,7 @@ test.each(["who exchanges them", "who renames one"])(
   async (first) => {
     const { server, computer: one } = await serverAndComputer();
     const other = new Computer(server, scratchFolder());
-    onTestFinished(() => other.client.close());
+    onTestFinished(() => other.close());
     for (const name of ["a", "b"]) one.write(`${name}.txt`, name);
     for (const computer of [one, other]) await computer.sync();
     one.exchangeOutside("a.txt", "b.txt");
@@ -342,7 +342,7 @@ test.each(["who exchanges them", "who renames one"])(
 test("a file that takes the name of a trashed one stays who it is", async () => {
   const { server, computer: one } = await serverAndComputer();
   const other = new Computer(server, scratchFolder());
-  onTestFinished(() => other.client.close());
+  onTestFinished(() => other.close());
   for (const name of ["old", "new"]) one.write(`${name}.txt`, name);
   for (const computer of [one, other]) await computer.sync();
   await one.trash("old.txt");
@@ -713,7 +713,7 @@ test("files that are new since a server’s backup wait for their user, and go t
 test("files that are copied elsewhere and then deleted there raise no question", async () => {
   const { server, computer: one } = await serverAndComputer();
   const other = new Computer(server, scratchFolder());
-  onTestFinished(() => other.client.close());
+  onTestFinished(() => other.close());
   one.write("old.txt", "yesterday");
   for (const computer of [one, other]) await computer.sync();
   for (let at = 1; at <= 8; at += 1) one.write(`New/${at}.txt`, `${at}`);
@@ -933,7 +933,7 @@ test("the record of an older version is taken over", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("Notes/a.txt", "a");
   await computer.sync();
-  computer.client.close();
+  computer.close();
   const { statePath } = computer.client.config;
   const { selections: _, folderState, ...state } = readSyncState(statePath) as SyncState;
   const { version: _2, identityOnly: _3, generation: _4, entries, ...head } = folderState!;
@@ -1012,7 +1012,7 @@ test("a folder in which nothing may change holds up nothing else", async () => {
   });
 });
 
-test("a damaged record deletes nothing and says what is wrong", async () => {
+test("a damaged record deletes nothing, and both sides are compared anew", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("a.txt", "a");
   await computer.sync();
@@ -1022,7 +1022,8 @@ test("a damaged record deletes nothing and says what is wrong", async () => {
   rmSync(`${statePath}.log`, { force: true });
   rmSync(path.join(computer.workspace, "a.txt"));
   await computer.restart();
-  await expect(computer.sync()).rejects.toThrow("A saved file receipt is invalid.");
+  expect((await computer.sync()).issues).toEqual([]);
+  expect(computer.contents()).toEqual({ "a.txt": "a" });
   expect(server.files.text(`${folder}/a.txt`)).toBe("a");
 });
 
@@ -1046,14 +1047,15 @@ test("a change of the network ends a transfer", async () => {
   expect(computer.contents()).toEqual({ "a.txt": "a long text" });
 });
 
-test("a closed client stops at once, and the next one needn’t read the files again", async () => {
-  const { computer } = await serverAndComputer();
+test("an ended cycle stops at once, and the next one needn’t read the files again", async () => {
+  const { server, computer } = await serverAndComputer();
   computer.write("Notes/a.txt", "a");
-  const cycle = computer.client.cycle();
-  computer.client.close();
+  const on = "GET /api/native/files";
+  server.inject({ kind: "late answer", by: 500, on });
+  const cycle = computer.sync();
+  await expect.poll(() => server.requests(on)).toHaveLength(1);
+  computer.close();
   await expect(cycle).rejects.toThrow("Zezavav sync stopped. Local files remain saved.");
-  await expect(computer.sync()).rejects.toThrow("Zezavav sync is closed.");
-  await computer.restart();
   await computer.sync();
   const hashed = computer.client.fingerprints.get("Notes/a.txt");
   await computer.move("Notes", "Letters");
@@ -1121,6 +1123,6 @@ test("killed at any step, sync finds every file whole and goes on", async () => 
     expect(computer.contents(), `killed at step ${step}`).toEqual(sample.contents());
     const texts = computer.texts();
     for (const place of ["a.txt", "b.txt", "Old/c.txt"]) expect(texts).toContain(`first ${place}`);
-    computer.client.close();
+    computer.close();
   }
 });

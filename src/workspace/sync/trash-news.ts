@@ -4,10 +4,11 @@ import { readdirSync } from "node:fs";
 import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { safePath } from "../../core/files/safe-path";
+import type { SyncMemory } from "./sync-memory";
 import type { WorkspaceSync } from "./workspace-sync";
 
-/** What the Trash got last from each workspace, and when that was told. File actions end the client. */
-const lastTrash = new Map<string, { time: string; paths: readonly string[] }>();
+/** What the Trash got last, and when that was told. */
+const lastTrash = new WeakMap<SyncMemory, { time: string; paths: readonly string[] }>();
 
 /** Run at the end of a cycle, also of one that breaks off. */
 export function tellOfTrash(client: WorkspaceSync) {
@@ -21,15 +22,15 @@ export function tellOfTrash(client: WorkspaceSync) {
   const time = memory.tell(
     `${what} removed on the server, and ${are} now in the Trash of this computer. Open “Files” and “Trash” to restore ${them}.`,
   );
-  lastTrash.set(client.root, { time, paths: takenAway });
+  lastTrash.set(memory, { time, paths: takenAway });
 }
 
 /** What stands in its place again is no longer in the Trash. */
 export function forgetRestored({ memory, root }: WorkspaceSync) {
-  const last = lastTrash.get(root);
+  const last = lastTrash.get(memory);
   if (!last?.paths.every((path) => entryAt(safePath(root, path)))) return;
   memory.news.delete(last.time);
-  lastTrash.delete(root);
+  lastTrash.delete(memory);
 }
 
 const earlierTrash = ".tamwick-trash";

@@ -5,7 +5,9 @@
 // this user may change nothing, and whatever else only its user can settle.
 
 import type { SyncIssue } from "../../core/model/connection-view";
+import { isAtOrBelow } from "../sync-rules";
 import { isTooLongHere } from "./name-length";
+import { finder } from "./remote-files";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
 export class WaitingPlaces {
@@ -14,6 +16,8 @@ export class WaitingPlaces {
   readonly #around = new Set<string>();
   /** What is wrong, by path. */
   readonly #doubts = new Map<string, string>();
+  /** Places that belong together, and don't wait yet. */
+  readonly #tied = new Set<readonly string[]>();
 
   /** With `before`, all that waited there waits here, too. */
   constructor(before?: WaitingPlaces) {
@@ -21,6 +25,7 @@ export class WaitingPlaces {
     this.#places = new Set(before.#places);
     this.#around = new Set(before.#around);
     this.#doubts = new Map(before.#doubts);
+    this.#tied = new Set(before.#tied);
   }
 
   get isEmpty(): boolean {
@@ -43,18 +48,23 @@ export class WaitingPlaces {
     return this.#around.has(folder);
   }
 
-  /** For what belongs together: where one place waits, all do. */
-  join(places: readonly string[]): boolean {
-    const others = places.filter((place) => !this.has(place));
-    if (others.length === 0 || others.length === places.length) return false;
-    this.add(others);
-    return true;
+  /** The places of each group belong together: as soon as one of them waits, all do. */
+  tie(groups: readonly (readonly string[])[]): void {
+    for (const group of groups) this.#tied.add(group);
+    for (const group of groups) if (group.some((place) => this.has(place))) this.add(group);
   }
 
   add(places: readonly string[]): void {
-    for (const place of places) {
+    const left = [...places];
+    for (let place = left.pop(); place !== undefined; place = left.pop()) {
+      if (this.#places.has(place)) continue;
       this.#places.add(place);
       for (const folder of withFoldersAround(place)) this.#around.add(folder);
+      for (const group of this.#tied)
+        if (group.some((other) => isAtOrBelow(other, place!))) {
+          this.#tied.delete(group);
+          left.push(...group);
+        }
     }
   }
 
@@ -102,17 +112,16 @@ export function passByLongNames({ waiting, modeFor }: WorkspaceSync, { remote }:
 }
 
 /** A file that was moved into a place that waits, or out of one, on either side, waits at both ends. */
-export function waitAtBothEnds(
+export function tieMovedFiles(
   { waiting, memory }: WorkspaceSync,
   { remote }: Pick<BothSides, "remote">,
 ): void {
-  if (waiting.isEmpty) return;
   const moves: [string, string][] = [];
   for (const [path, away] of memory.whereabouts()) if (away?.to) moves.push([path, away.to]);
-  const places = new Map([...remote.values()].map(({ id, path }) => [id, path]));
+  const find = finder({ remote });
   for (const [path, { id }] of memory.files) {
-    const there = places.get(id);
+    const there = find(id, path)?.path;
     if (there !== undefined && there !== path) moves.push([path, there]);
   }
-  while (moves.some((ends) => waiting.join(ends)));
+  waiting.tie(moves);
 }

@@ -1,5 +1,6 @@
-// The sync client as others see it. The connection starts, ends and replaces it; the
-// folder passes work on what it knows and go through it to the server and to the disk.
+// Sync as others see it. The connection makes a client for its pairing, and lets it run one cycle
+// after the other. The parts of a cycle work on what that knows, and go through it to the server and
+// to the disk.
 
 import type {
   ConnectionSettings,
@@ -10,7 +11,8 @@ import type {
 import type { FileStamp } from "../../core/files/read-regular-file";
 import type { LocalSyncChange, RemoteAdoptions } from "../../core/services/workspace";
 import type { HttpsClients } from "../connection/https-client";
-import type { NetworkInterfaces } from "../connection/network-route";
+import type { NetworkRoute } from "../connection/network-route";
+import type { RuleBook } from "../rule-book";
 import type { SyncMode } from "../sync-rules";
 import type { HashedFile } from "./hashed-file";
 import type { FolderMoveRequest, FolderRow, ServerFileRow } from "./server-rows";
@@ -19,9 +21,8 @@ import type { SyncMemory } from "./sync-memory";
 import type { DirectoryProof, FolderHead } from "./sync-state";
 import type { WaitingPlaces } from "./waiting-places";
 
-export type SyncConfig = ConnectionSettings & {
-  /** Rules that nobody chose, and that hold besides for the places of moved entries. */
-  held?: readonly SyncRule[];
+/** What makes a pairing this one. */
+export type SyncConfig = Pick<ConnectionSettings, "origin" | "remoteFolder"> & {
   /** The folder to sync: the workspace. */
   root: string;
   /** A secret: neither shown nor written anywhere but sealed. */
@@ -34,8 +35,8 @@ export type SyncConfig = ConnectionSettings & {
 };
 
 export type SyncOptions = HttpsClients & {
-  /** The network interfaces of this moment. */
-  interfaces: () => NetworkInterfaces;
+  /** The way to the server at this moment. */
+  route: () => NetworkRoute;
   /** Whether a file, or one in this folder, is open in a tab: it stays where it is. */
   isOpen?: (filename: string) => boolean;
   /**
@@ -71,11 +72,12 @@ export type CycleResult = { news?: SyncNews[] } & (
   | { paused: true; reason: string; files: number; issues: SyncIssue[] }
 );
 
-/** What the connection does with a client. */
+/** The rules of one moment: those that people chose, and all that hold. */
+export type SyncRules = Pick<RuleBook, "chosen" | "rules">;
+
+/** What the connection does with a client. There is one for each pairing. */
 export interface ConnectedSync {
   readonly config: SyncConfig;
-  /** All rules that hold. */
-  readonly selections: readonly SyncRule[];
   readonly folderState: FolderHead | undefined;
   /** A cycle waits for the server, and nothing has moved for a while. */
   readonly isServerSilent?: boolean;
@@ -84,30 +86,20 @@ export interface ConnectedSync {
   /** Files that the server seems to have lost. They wait for `settleLostFiles`. */
   lostFiles(): string[];
   settleLostFiles(isSentAgain: boolean): void;
-  /** The move in `folderState`, in its canonical form. Throws when it doesn't fit the rest. */
+  /** The move in `folderState`, in its canonical form. Nothing when it doesn't fit the rest. */
   pendingFolderMove(): FolderMoveRequest | undefined;
-  /** A second call joins the running cycle. A failure may carry the server's `status`. */
-  cycle(): Promise<CycleResult>;
   /**
-   * Ends the running cycle as soon as it can stop, hashing and scanning included: a file
-   * action waits for that. What is closed stays so, but still notes local operations.
+   * With the signal, it ends as soon as it can stop, hashing and scanning included: a file action
+   * waits for that. Nothing that comes for it afterwards changes anything, also while the next one
+   * runs. A failure may carry the server's `status`.
    */
-  close(): void;
-  recordLocalOperation(change: LocalSyncChange): void;
+  cycle(rules: SyncRules, signal: AbortSignal): Promise<CycleResult>;
+  recordLocalOperation(change: LocalSyncChange, rules: SyncRules): void;
   /** Throws where a change that is about to be made could not be carried to the server. */
-  assertFollows(change: LocalSyncChange): void;
+  assertFollows(change: LocalSyncChange, rules: SyncRules): void;
 }
 
-/**
- * Makes the client of a pairing. The one before, which is closed, hands on what it found
- * out and what isn't on disk: hashes, files set aside and pauses. Otherwise a first scan
- * that file actions interrupt would never end.
- */
-export type MakeSync = (
-  config: SyncConfig,
-  options: SyncOptions,
-  before: ConnectedSync | null,
-) => ConnectedSync;
+export type MakeSync = (config: SyncConfig, options: SyncOptions) => ConnectedSync;
 
 /** A file as the scan found it. */
 export type LocalEntry = {
@@ -123,8 +115,9 @@ export type BothSides = {
   remote: Map<string, ServerFileRow>;
 };
 
-/** What the parts of a cycle share. */
-export interface WorkspaceSync extends ConnectedSync {
+/** What a client knows from one cycle to the next. */
+export interface SyncKnowledge {
+  readonly config: SyncConfig;
   readonly options: SyncOptions;
   /** The real path of the workspace. */
   readonly root: string;
@@ -133,9 +126,17 @@ export interface WorkspaceSync extends ConnectedSync {
   /** By workspace path. */
   readonly fingerprints: Map<string, HashedFile>;
   readonly setAside: SetAside;
-  /** Of the running cycle. */
+  heldThere: ReadonlySet<string>;
+}
+
+/** What the parts of a cycle share. It ends with the cycle, and with it all that still waits. */
+export interface WorkspaceSync extends SyncKnowledge {
+  /** The rules that people chose. */
+  readonly chosen: readonly SyncRule[];
+  /** All that hold. */
+  readonly selections: readonly SyncRule[];
   waiting: WaitingPlaces;
-  /** What the running cycle has put into the Trash, because the server has it no more. */
+  /** What the cycle has put into the Trash, because the server has it no more. */
   takenAway: string[];
   /**
    * Files that both sides had, and where the server has them now: outside of what is synced with
@@ -151,7 +152,7 @@ export interface WorkspaceSync extends ConnectedSync {
   passByOddRules(remote: Iterable<string>): void;
   /** Run before every change here, and again after every wait. */
   assertLocalCommit(): void;
-  /** Only asks whether the client is still open. For long work, again and again. */
+  /** Only asks whether the cycle goes on. For long work, again and again. */
   assertOpen(): void;
   /** Runs a change of one file, here or there. The folders around it must stay the same meanwhile. */
   transferring<Result>(path: string, transfer: () => Promise<Result>): Promise<Result>;

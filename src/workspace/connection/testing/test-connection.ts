@@ -5,11 +5,12 @@ import { mkdirSync } from "node:fs";
 import path from "node:path";
 import { onTestFinished } from "vitest";
 import { scratchFolder } from "../../../core/files/testing/scratch-folder";
+import type { SyncRule } from "../../../core/model/connection-view";
 import type { LocalSyncChange } from "../../../core/services/workspace";
 import type { Answer } from "../../../testing/server/answers";
 import { serverForTest } from "../../../testing/server/server-for-test";
 import { TestServer } from "../../../testing/server/test-server";
-import type { ConnectedSync, CycleResult, SyncOptions } from "../../sync/workspace-sync";
+import type { ConnectedSync, CycleResult, SyncOptions, SyncRules } from "../../sync/workspace-sync";
 import { ConnectionManager } from "../connection-manager";
 import { httpsClients } from "../https-client";
 import { serverOfRoutes } from "./server-of-routes";
@@ -17,10 +18,11 @@ import { serverOfRoutes } from "./server-of-routes";
 export const upToDate: CycleResult = { files: 0, issues: [] };
 
 class PlayedSync implements ConnectedSync {
-  readonly selections;
   folderState: ConnectedSync["folderState"];
   readonly changes: LocalSyncChange[] = [];
-  isClosed = false;
+  /** Both are those of the latest cycle. */
+  rules: readonly SyncRule[] = [];
+  signal: AbortSignal | undefined;
   isServerSilent = false;
   cycles = 0;
   /** Ends the running cycle. */
@@ -29,25 +31,20 @@ class PlayedSync implements ConnectedSync {
   constructor(
     readonly config: ConnectedSync["config"],
     readonly options: SyncOptions,
-    readonly before: ConnectedSync | null,
-  ) {
-    this.selections = [...(config.held ?? []), ...config.selections];
-  }
+  ) {}
 
   pendingFolderMove() {
     return this.folderState?.pendingMove;
   }
 
-  cycle() {
+  cycle({ rules }: SyncRules, signal: AbortSignal) {
     this.cycles += 1;
+    this.rules = rules;
+    this.signal = signal;
     return new Promise<CycleResult>((resolve, reject) => {
       this.end = (result) => (result instanceof Error ? reject(result) : resolve(result));
+      signal.addEventListener("abort", () => reject(new Error("Zezavav sync stopped.")));
     });
-  }
-
-  close() {
-    this.isClosed = true;
-    this.end(new Error("Zezavav sync stopped. Local files remain saved."));
   }
 
   recordLocalOperation(change: LocalSyncChange) {
@@ -91,9 +88,9 @@ export async function testConnection(receipt?: Answer) {
       seal: (text) => sealed(() => Buffer.from(text).map((byte) => byte ^ 0x55)),
       unseal: (bytes) => sealed(() => Buffer.from(bytes.map((byte) => byte ^ 0x55)).toString()),
       ...httpsClients({ ca: server.certificate }),
-      makeSync(config, options, before) {
+      makeSync(config, options) {
         if (play.syncFailure) throw play.syncFailure;
-        const client = new PlayedSync(config, options, before);
+        const client = new PlayedSync(config, options);
         clients.push(client);
         return client;
       },

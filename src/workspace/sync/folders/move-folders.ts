@@ -11,7 +11,7 @@ import { safePath } from "../../../core/files/safe-path";
 import { isLibraryFolder } from "../../../core/model/workspace-path";
 import { syncReply } from "../../connection/sync-replies";
 import type { SyncRule } from "../../../core/model/connection-view";
-import { areSameRules, isAtOrBelow } from "../../sync-rules";
+import { isAtOrBelow, isSyncedAs } from "../../sync-rules";
 import { downloadBeside, staysOnServer } from "../download";
 import { isTooLongHere } from "../name-length";
 import { aboutOneEntry, asFileAction, isAboutOneEntry } from "../one-entry";
@@ -19,7 +19,7 @@ import { finder, listFilesAnew } from "../remote-files";
 import type { FolderMoveRequest, ServerFileRow } from "../server-rows";
 import type { FileBase } from "../sync-state";
 import { WaitingPlaces } from "../waiting-places";
-import type { LocalEntry, WorkspaceSync } from "../workspace-sync";
+import type { LocalEntry, SyncKnowledge, WorkspaceSync } from "../workspace-sync";
 import { isWholeCaseRename, type FolderChange } from "./case-folders";
 import {
   isWithin,
@@ -40,22 +40,17 @@ import { byDepth, isSelectedTree, localFolderList } from "./local-folders";
 /** A folder that both sides have, with its places: as saved, here and on the server. */
 type MovedFolder = { saved: string; here: string | undefined; there: string };
 
-export function savedMoveNeedsAttention(request?: FolderMoveRequest): Error {
-  const how = request
-    ? `“${request.source}” is on its way to “${request.destination}” on the server, and the sync rules of these folders have changed meanwhile. Choose “Use original sync selections” in the connection settings to finish it.`
-    : "Pair this computer again, and both sides are compared anew.";
-  return new Error(
-    `The saved folder move needs attention. All local and server copies are preserved. ${how}`,
-  );
-}
-
-/** Not while the rules of its folders are others than those under which the move began. */
-export function canFinishPending(client: WorkspaceSync): boolean {
+/** Fails while the rules of its folders are others than those under which the saved move began. */
+export function assertCanFinishPending(client: WorkspaceSync): void {
   const request = pendingFolderMove(client);
-  if (!request) return true;
+  if (!request) return;
   const before = JSON.parse(client.memory.folderHead!.selectionKey) as SyncRule[];
   const ends = Object.values(belowWorkspace(client, request));
-  return ends.every((folder) => areSameRules(before, client.config.selections, folder));
+  const rules = { chosen: client.chosen, rules: client.selections };
+  if (!ends.every((folder) => isSyncedAs(before, rules, folder)))
+    throw new Error(
+      `The saved folder move needs attention. All local and server copies are preserved. “${request.source}” is on its way to “${request.destination}” on the server, and the sync rules of these folders have changed meanwhile. Choose “Use original sync selections” in the connection settings to finish it.`,
+    );
 }
 
 /** Each step changes what the next one finds, so all is looked at anew after it. */
@@ -79,6 +74,7 @@ export async function prepareWorkspaceFolderMoves(cycle: FolderContext): Promise
 function waitingFolders(cycle: FolderContext, folders: MovedFolder[]): WaitingPlaces {
   const { client } = cycle;
   const waiting = new WaitingPlaces(client.waiting);
+  waiting.tie(folders.map(placesOf));
   const isOpen = (folder: string) => client.options.isOpen?.(safePath(client.root, folder));
   for (const { source, destination } of otherSpellings(cycle))
     if (isOpen(source)) waiting.addOpen(source, [destination]);
@@ -99,7 +95,6 @@ function waitingFolders(cycle: FolderContext, folders: MovedFolder[]): WaitingPl
     if (holdsWaiting(client, waiting, folder)) waiting.add(placesOf(folder));
   for (const folder of [...cycle.there.keys()].filter(isTooLongHere).sort(byDepth))
     if (!waiting.has(folder)) waiting.addTooLong(folder);
-  while (folders.some((folder) => waiting.join(placesOf(folder))));
   return waiting;
 }
 
@@ -285,12 +280,7 @@ async function moveThere(cycle: FolderContext, source: string, destination: stri
     return dissolve(cycle, { saved: source });
   }
   client.memory.folderHead = { ...client.memory.folderHead!, pendingMove: request };
-  try {
-    await finishPending(cycle);
-  } catch (error) {
-    if (!isUnfit(error)) throw error;
-    dissolve(cycle, { saved: source });
-  }
+  await finishPending(cycle);
 }
 
 /** The server's folder around a place, made where it is missing. */
@@ -313,14 +303,16 @@ export async function parentThere(
 export async function finishPending(cycle: FolderContext): Promise<void> {
   const { client, sides } = cycle;
   const { memory } = client;
-  const request = memory.folderHead?.pendingMove;
-  if (!request) return;
-  if (client.serverFolderMoveServerTime === null) throw needsUpdate(request);
-  memory.save({ mustLast: true });
+  if (!memory.folderHead?.pendingMove) return;
   const forget = () => {
     const { pendingMove: _, ...head } = memory.folderHead!;
     memory.folderHead = head;
   };
+  const request = pendingFolderMove(client);
+  if (!request) return forget();
+  if (client.serverFolderMoveServerTime === null) throw needsUpdate(request);
+  memory.save({ mustLast: true });
+  const { source, destination } = belowWorkspace(client, request);
   let reply: unknown;
   try {
     reply = await syncReply(
@@ -332,8 +324,9 @@ export async function finishPending(cycle: FolderContext): Promise<void> {
       forget();
       memory.save({ mustLast: true });
     }
-    if (!isMissingRoute(error)) throw error;
-    throw needsUpdate(request, error);
+    if (isMissingRoute(error)) throw needsUpdate(request, error);
+    if (!isUnfit(error)) throw error;
+    return dissolve(cycle, { saved: source });
   }
   verifyFolderMoveReceipt(request, reply);
   client.assertLocalCommit();
@@ -344,7 +337,6 @@ export async function finishPending(cycle: FolderContext): Promise<void> {
   cycle.there = selectedRows(client, rows);
 
   forget();
-  const { source, destination } = belowWorkspace(client, request);
   // Somebody may have moved it on already. That is a move like any other.
   if (cycle.there.get(destination)?.id === request.folderId) settle(cycle, { source, destination });
   memory.save({ mustLast: true });
@@ -457,8 +449,8 @@ function settle(
     const base = isOnlyMoved ? { ...known, revision: row.revision } : known;
     client.memory.forget(file);
     const isInPlace = !known.away || known.away.to === target;
-    // What was taken out of the folder here goes its own way there, too, unless it was trashed.
-    const isKept = !isServerMove || (known.away?.to && find(known.id, target));
+    // What was taken out of the folder here goes its own way there, too.
+    const isKept = !isServerMove || find(known.id, target);
     if (isInPlace) bases.push([target, { ...base, away: undefined }]);
     else if (isKept) bases.push([target, base]);
   }
@@ -530,17 +522,20 @@ function dissolve({ client, dissolved }: FolderContext, { saved }: Pick<MovedFol
   folders.delete(saved);
 }
 
-/** The saved move in its canonical form, if it fits the saved folders. */
+/**
+ * The saved move in its canonical form. Nothing where it doesn't fit the saved folders: both sides
+ * show themselves then what came of it.
+ */
 export function pendingFolderMove(
-  client: Pick<WorkspaceSync, "memory" | "config">,
+  client: Pick<SyncKnowledge, "memory" | "config">,
 ): FolderMoveRequest | undefined {
   const { folderHead, folders } = client.memory;
   if (!folderHead?.pendingMove) return undefined;
   let request: FolderMoveRequest;
   try {
     request = canonicalFolderMoveRequest(folderHead.pendingMove);
-  } catch (error) {
-    throw Object.assign(savedMoveNeedsAttention(), { cause: error });
+  } catch {
+    return undefined;
   }
   const { source, destination, folderId, sourceParentId } = request;
   const below = `${client.config.remoteFolder}/`;
@@ -556,6 +551,5 @@ export function pendingFolderMove(
       const receipt = folders.get(path.slice(below.length));
       return !receipt || (receipt.id === id && receipt.parentId === parentId);
     });
-  if (!fits) throw savedMoveNeedsAttention();
-  return request;
+  return fits ? request : undefined;
 }

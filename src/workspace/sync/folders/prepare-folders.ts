@@ -3,7 +3,6 @@
 // folders over, so that their files keep their places in it.
 
 import { sha256 } from "../../../core/files/sha256";
-import { isRecord } from "../../../core/model/is-record";
 import { isWorkspacePath } from "../../../core/model/workspace-path";
 import { folderPath } from "../../folder-path";
 import { takeTurns } from "../../turns";
@@ -12,7 +11,7 @@ import { followReturnedServer } from "../returned-server";
 import { validBase } from "../file-base";
 import { holdLostFiles } from "../lost-files";
 import { listFilesAnew } from "../remote-files";
-import { folderStateNeedsAttention, type SyncMemory } from "../sync-memory";
+import type { SyncMemory } from "../sync-memory";
 import type { FolderRow } from "../server-rows";
 import type { DirectoryProof, FolderReceipt } from "../sync-state";
 import type { BothSides, WorkspaceSync } from "../workspace-sync";
@@ -36,13 +35,7 @@ import {
 } from "./folder-context";
 import { readSyncFolders } from "./folder-rows";
 import { folderRole, type LocalFolders } from "./local-folders";
-import {
-  canFinishPending,
-  prepareWorkspaceFolderMoves,
-  finishPending,
-  pendingFolderMove,
-  savedMoveNeedsAttention,
-} from "./move-folders";
+import { assertCanFinishPending, prepareWorkspaceFolderMoves, finishPending } from "./move-folders";
 
 const mostFolders = 10_000;
 const longestKey = 65_536; // in UTF-16 units
@@ -57,9 +50,8 @@ export async function prepareWorkspaceFolders(
   here: LocalFolders,
 ): Promise<FolderContext | undefined> {
   const { memory, selections } = client;
-  await checkSavedState(client);
   const head = memory.folderHead;
-  if (!canFinishPending(client)) throw savedMoveNeedsAttention(pendingFolderMove(client));
+  assertCanFinishPending(client);
   const isEnabled = selections.some(({ mode }) => mode !== "off");
 
   if (!client.serverKnowsFolders) {
@@ -125,7 +117,7 @@ export async function prepareWorkspaceFolders(
 
 /** From here on, the saved folders are those of this one on the server, and of the workspace as it is. */
 export function noteRoot(
-  { memory, config, activeWorkspaceGeneration }: WorkspaceSync,
+  { memory, config, chosen, activeWorkspaceGeneration }: WorkspaceSync,
   root: FolderRow | undefined,
 ): void {
   memory.folderHead = root && {
@@ -134,7 +126,7 @@ export function noteRoot(
     identityOnly: false,
     namespace: config.remoteFolder,
     rootId: root.id,
-    selectionKey: JSON.stringify(config.selections),
+    selectionKey: JSON.stringify(chosen),
     generation: { root: activeWorkspaceGeneration! },
   };
 }
@@ -161,7 +153,7 @@ export async function areFoldersInStep(
     folderHead?.version === 2 &&
     !folderHead.identityOnly &&
     !folderHead.pendingMove &&
-    folderHead.selectionKey === JSON.stringify(client.config.selections);
+    folderHead.selectionKey === JSON.stringify(client.chosen);
   if (!client.serverKnowsFolders || !isUsual) return false;
   const rows = await readSyncFolders(client);
   client.assertLocalCommit();
@@ -180,50 +172,54 @@ export function canChangeFolders(client: WorkspaceSync): boolean {
 
 const checked = new WeakSet<SyncMemory>();
 
-/** What comes from the disk is checked once, and only changed by sync from then on. */
-async function checkSavedState(client: WorkspaceSync): Promise<void> {
-  const { memory, config } = client;
-  const head = memory.folderHead;
+/**
+ * What comes from the disk is checked once, and only changed by sync from then on. If it makes no
+ * sense, it counts as none: all is compared by its content.
+ */
+export async function checkSavedState(client: WorkspaceSync): Promise<void> {
+  const { memory } = client;
   if (checked.has(memory)) return;
-  await checkFiles(client);
-  if (head) {
-    const { version, identityOnly, namespace, rootId, selectionKey } = head;
-    const isRight =
-      (version === 1 || (version === 2 && typeof identityOnly === "boolean")) &&
-      namespace === config.remoteFolder &&
-      (identityOnly ? rootId === null : isServerId(rootId)) &&
-      typeof selectionKey === "string" &&
-      selectionKey.length <= longestKey &&
-      memory.folders.size <= mostFolders &&
-      !(identityOnly && head.pendingMove);
-    if (!isRight) throw folderStateNeedsAttention();
-    if (version === 2) workspaceRootProof(head.generation);
-    checkReceipts(memory.folders, version);
-    pendingFolderMove(client);
-  }
+  if (!((await areFilesValid(client)) && areFoldersValid(client))) memory.clear();
   checked.add(memory);
 }
 
-async function checkFiles({ memory, assertOpen }: WorkspaceSync): Promise<void> {
+async function areFilesValid({ memory, assertOpen }: WorkspaceSync): Promise<boolean> {
   const turn = takeTurns(assertOpen, 100);
   for (const [file, base] of memory.files) {
     await turn();
-    if (!isWorkspacePath(file)) throw new Error(`Unsafe or unsupported file name: ${file}`);
-    if (!validBase(base))
-      throw generationAttention(
-        `A saved file receipt is invalid. It belongs to “${file}”. Pair this computer again, and both sides are compared anew.`,
-      );
+    if (!isWorkspacePath(file) || !validBase(base)) return false;
+  }
+  return true;
+}
+
+function areFoldersValid(client: WorkspaceSync): boolean {
+  const { folderHead: head, folders } = client.memory;
+  if (!head) return true;
+  const { version, identityOnly, namespace, rootId, selectionKey } = head;
+  const isRight =
+    (version === 1 || (version === 2 && typeof identityOnly === "boolean")) &&
+    namespace === client.config.remoteFolder &&
+    (identityOnly ? rootId === null : isServerId(rootId)) &&
+    typeof selectionKey === "string" &&
+    selectionKey.length <= longestKey &&
+    folders.size <= mostFolders &&
+    !(identityOnly && head.pendingMove);
+  if (!isRight) return false;
+  try {
+    if (version === 2) workspaceRootProof(head.generation);
+    checkReceipts(folders, version);
+    return true;
+  } catch {
+    return false;
   }
 }
 
 function checkReceipts(folders: Map<string, FolderReceipt>, version: 1 | 2) {
   const ids = new Set<string>();
-  for (const [relative, receipt] of folders) {
+  for (const [relative, { id, parentId, identity, birthNs }] of folders) {
     folderPath(relative);
-    if (!isRecord(receipt) || !isServerId(receipt.id) || !isServerId(receipt.parentId))
-      throw folderStateNeedsAttention();
-    const { id, parentId, identity, birthNs } = receipt;
-    if (ids.has(id)) throw folderStateNeedsAttention();
+    if (!isServerId(id) || !isServerId(parentId) || ids.has(id))
+      throw new Error(`The saved folder “${relative}” is no folder of a server.`);
     ids.add(id);
     // An older record has no creation times. Those of today's folders are as good.
     const proof = savedDirectoryProof({ identity, birthNs: version === 1 ? null : birthNs });
@@ -241,8 +237,8 @@ async function prepareWorkspaceGeneration(
     throw generationAttention("The saved file list exceeds the safe sync limit.");
   const head = memory.folderHead;
   let proof: DirectoryProof;
-  if (head?.version === 2 || client.activeWorkspaceGeneration) {
-    proof = client.activeWorkspaceGeneration ?? workspaceRootProof(head?.generation);
+  if (head?.version === 2) {
+    proof = workspaceRootProof(head.generation);
     assertWorkspaceRoot(root, proof);
   } else {
     completeOlderReceipts(memory, here);
@@ -375,7 +371,7 @@ async function rememberLocalFolders(
   sides: BothSides,
   here: LocalFolders,
 ): Promise<void> {
-  const { memory, config } = client;
+  const { memory, config, chosen } = client;
   const root = await prepareWorkspaceGeneration(client, { sides, here });
   const places = placesByProof(here);
   for (const file of [...missingFiles(client, sides)])
@@ -401,7 +397,7 @@ async function rememberLocalFolders(
     identityOnly: true,
     namespace: config.remoteFolder,
     rootId: null,
-    selectionKey: JSON.stringify(config.selections),
+    selectionKey: JSON.stringify(chosen),
     generation: { root },
   };
   replaceReceipts(memory, new Map(receipts));

@@ -13,7 +13,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import path from "node:path";
-import type { ConnectionSettings } from "../../../core/model/connection-view";
+import type { ConnectionSettings, SyncRule } from "../../../core/model/connection-view";
 import type { TrashList, WorkspaceActionRequest } from "../../../core/model/workspace-files";
 import type {
   LocalSyncChange,
@@ -23,13 +23,14 @@ import type {
 import { readVersionEntries, retireToVersions } from "../../../core/store/version-history";
 import type { TestServer } from "../../../testing/server/test-server";
 import { httpsClients } from "../../connection/https-client";
+import { syncRoute, type NetworkInterfaces } from "../../connection/network-route";
 import { workspaceSelection } from "../../entry-identity";
 import { moveInProcess } from "../../files/testing/move-in-process";
 import { isOpen } from "../../files/open-files";
 import { WorkspaceActions } from "../../files/workspace-actions";
-import { bookOf, type RuleBook } from "../../rule-book";
+import { bookOf } from "../../rule-book";
 import { RuledEntries } from "../../ruled-entries";
-import { areSameRules, modeFor } from "../../sync-rules";
+import { modeFor } from "../../sync-rules";
 import { WorkspaceSyncClient } from "../workspace-sync-client";
 import type { CycleResult, SyncConfig, SyncOptions } from "../workspace-sync";
 
@@ -39,8 +40,9 @@ export type Reachable = Pick<TestServer, "origin" | "certificate"> & {
 };
 
 type Given = Partial<
-  Pick<ConnectionSettings, "remoteFolder" | "selections" | "localAddress"> &
-    Pick<SyncOptions, "interfaces">
+  Pick<ConnectionSettings, "remoteFolder" | "selections" | "localAddress"> & {
+    interfaces: () => NetworkInterfaces;
+  }
 >;
 
 export class Computer {
@@ -57,22 +59,28 @@ export class Computer {
   readonly #ruled: RuledEntries;
   readonly #actions: WorkspaceActions;
   readonly #tabs = new Map<string, { path: string }>();
+  #interruption = new AbortController();
   isPaired = true;
 
   /** `folder` is its disk. */
-  constructor(server: Reachable, folder: string, { interfaces, ...settings }: Given = {}) {
+  constructor(
+    server: Reachable,
+    folder: string,
+    {
+      interfaces = () => ({}),
+      localAddress = "",
+      remoteFolder = "Tamwick Zezavav",
+      selections = [{ path: "", mode: "two-way" }],
+    }: Given = {},
+  ) {
     this.workspace = path.join(folder, "Tamwick");
     mkdirSync(this.workspace, { recursive: true });
     const dataDirectory = path.join(folder, "data");
     const { token, deviceId } = server.pairing.pair("sync");
+    const { origin } = server;
     this.#config = {
-      origin: server.origin,
-      localAddress: "",
-      networkPolicy: "any",
-      remoteFolder: "Tamwick Zezavav",
-      workspace: this.workspace,
-      selections: [{ path: "", mode: "two-way" }],
-      ...settings,
+      origin,
+      remoteFolder,
       root: this.workspace,
       token,
       deviceId,
@@ -83,7 +91,7 @@ export class Computer {
     this.#recoveryDirectory = recoveryDirectory;
     this.#options = {
       ...httpsClients({ ca: server.certificate }),
-      interfaces: interfaces ?? (() => ({})),
+      route: () => syncRoute({ origin, localAddress, networkPolicy: "any" }, interfaces()),
       isOpen: (file) => isOpen(this.#tabs, [file]),
       localCaseRename: (...change) => this.#actions.adoptRemoteCasePath(...change),
       localCaseDirectoryRename: (...change) => this.#actions.adoptRemoteCaseDirectory(...change),
@@ -106,8 +114,12 @@ export class Computer {
         },
       },
     );
-    this.#ruled = new RuledEntries(dataDirectory, this.workspace, this.#config.selections);
+    this.#ruled = new RuledEntries(dataDirectory, this.workspace, selections);
     this.client = new WorkspaceSyncClient(this.#config, this.#options);
+  }
+
+  get rules(): readonly SyncRule[] {
+    return this.#ruled.book.rules;
   }
 
   get deviceId(): string {
@@ -121,8 +133,13 @@ export class Computer {
 
   /** Once the server has ended the pairing, until there is a new one. */
   unpair(): void {
-    this.client.close();
+    this.close();
     this.isPaired = false;
+  }
+
+  /** Ends the running cycle. */
+  close(): void {
+    this.#interruption.abort();
   }
 
   pairAgain(server: Reachable): void {
@@ -135,14 +152,16 @@ export class Computer {
   }
 
   async sync(): Promise<CycleResult> {
-    this.#useRules(await this.#ruled.followed());
-    return this.client.cycle();
+    this.close();
+    const { signal } = (this.#interruption = new AbortController());
+    this.#ruled.keep(await this.#ruled.followed());
+    return this.client.cycle(this.#ruled.book, signal);
   }
 
   /** As after a crash: only what is on the disk counts. File actions come to their end first. */
-  async restart(selections = this.#config.selections): Promise<void> {
-    this.client.close();
-    this.#useRules(bookOf({ ...this.#ruled.book, chosen: selections }));
+  async restart(selections = this.#ruled.book.chosen): Promise<void> {
+    this.close();
+    this.#ruled.keep(bookOf({ ...this.#ruled.book, chosen: selections }));
     this.client = new WorkspaceSyncClient(this.#config, this.#options);
     await this.#whileSyncWaits((_, remember) => this.#actions.recover(remember));
   }
@@ -293,37 +312,23 @@ export class Computer {
 
   /** As the connection does it. */
   async #whileSyncWaits<Result>(operation: WorkspaceMutation<Result>): Promise<Result> {
-    const { client: before, isPaired } = this;
-    before.close();
+    const { client, isPaired } = this;
+    this.close();
     const record = (change: LocalSyncChange) => {
-      if (isPaired) this.client.recordLocalOperation(change);
+      if (isPaired) client.recordLocalOperation(change, this.#ruled.book);
     };
     const remember = Object.assign(record, {
       stateKey: isPaired ? path.basename(this.#config.statePath) : null,
       assertFollows: (change: LocalSyncChange) => {
-        if (isPaired) this.client.assertFollows(change);
+        if (isPaired) client.assertFollows(change, this.#ruled.book);
       },
       takeRulesAlong: async (move: RuledMove) => {
         const { book } = this.#ruled;
-        this.#useRules(await this.#ruled.along(move, async () => "keep"));
-        return () => this.#useRules(book);
+        this.#ruled.keep(await this.#ruled.along(move, async () => "keep"));
+        return () => this.#ruled.keep(book);
       },
     });
-    try {
-      return await operation(() => {}, remember);
-    } finally {
-      if (isPaired) this.client = new WorkspaceSyncClient(this.#config, this.#options, this.client);
-    }
-  }
-
-  #useRules(book: RuleBook) {
-    const hasSameRules = areSameRules(book.rules, this.#ruled.book.rules);
-    this.#ruled.keep(book);
-    if (hasSameRules) return;
-    const { held } = this.#ruled.book;
-    this.#config = { ...this.#config, selections: [...book.chosen], held };
-    this.client.close();
-    this.client = new WorkspaceSyncClient(this.#config, this.#options, this.client);
+    return operation(() => {}, remember);
   }
 
   #place(relative: string): string {

@@ -121,7 +121,7 @@ export async function playSeries(
       if (error.includes("say what is right")) computer.client.settleLostFiles(hasBackups);
       if (!error.includes("change the rule in")) continue;
       const isMeant = (rule: SyncRule) => isAtOrBelow(rule.path.toLowerCase(), place.toLowerCase());
-      const rules = computer.client.selections.map((rule) =>
+      const rules = computer.rules.map((rule) =>
         isMeant(rule) ? { ...rule, path: place + rule.path.slice(place.length) } : rule,
       );
       await computer.restart(rules);
@@ -388,7 +388,7 @@ export async function playSeries(
     }
   } finally {
     older?.lift();
-    for (const { computer } of computers) computer.client.close();
+    for (const { computer } of computers) computer.close();
     if (server.files.at(remoteFolder)) server.files.remove(remoteFolder);
     rmSync(disk, { recursive: true });
   }
