@@ -86,6 +86,11 @@ export type AppWindow = {
   setOnTop(onTop: boolean): Promise<void>;
   /** The window takes no input until every caller has called what it got back. */
   ignoreInput(): () => void;
+  /**
+   * Prints the PDF in the page through the system's print dialog, and ends when that is
+   * closed. Nobody learns whether the user has printed or cancelled.
+   */
+  printPdf(): Promise<void>;
   /** Cuts, copies or pastes in the page, as its key does: with all formats of the clipboard. */
   press(key: ClipboardKey): Promise<void>;
   /** Sends to the page's `on`. Dropped when the page is not there. */
@@ -165,8 +170,6 @@ export type Dialogs = {
   /** Answers the index of the button; closing the dialog is its cancel button. */
   ask(question: Question): Promise<number>;
   showError(error: { title: string; message: string; window?: AppWindow }): Promise<void>;
-  /** Prints a finished PDF through the system's print dialog. */
-  print(job: PrintJob): Promise<"printed" | "cancelled">;
 };
 
 export type FileFilter = { name: string; extensions: string[] }; // extensions without the dot
@@ -195,15 +198,6 @@ export type Question = {
   cancelButton?: number; // the last one
   kind?: "question" | "warning" | "information";
   window?: AppWindow;
-};
-
-export type PrintJob = {
-  title: string;
-  pdf: Uint8Array;
-  paper: string | { width: number; height: number }; // a paper's name, or upright in micrometres
-  window?: AppWindow;
-  /** Called with the number of printers before the user chooses one. */
-  onPrinters?(count: number): void;
 };
 
 /** Seals texts with a key that only the operating system's credential store holds. */

@@ -141,8 +141,7 @@ export type PrintOptions = {
 /** The file that was written. */
 export type PdfExportResult = { path: string; bytes: number; sha256: string };
 
-export type PrintResult =
-  { previewOpened: true } | PdfExportResult | { printed: true } | { cancelled: true } | null;
+export type PrintResult = { previewOpened: true } | PdfExportResult | null;
 
 export type Picture = {
   width: number;

@@ -45,7 +45,10 @@ export async function printFile(
   let isPreviewOpen = false;
   try {
     if (mode === "pdf") return (await (await preparing).exportPdf(window, pdf)) ?? null;
-    if (mode === "print") return await (await preparing).print(window);
+    if (mode === "print") {
+      await (await preparing).print(window, pdf);
+      return null;
+    }
     const opened = await bringForward();
     isPreviewOpen = true;
     return opened;

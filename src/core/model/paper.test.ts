@@ -6,7 +6,6 @@ import {
   paperSize,
   paperSizes,
   pdfPaperSize,
-  printerPaperSize,
 } from "./paper";
 
 test("papers in twips", () => {
@@ -31,8 +30,6 @@ test("other programs' rounding still finds the paper", () => {
 test("each output has its own names and units", () => {
   expect(cssPaperSize("A4", true)).toBe("11.6929133858in 8.26771653543in");
   expect(cssPaperSize()).toBe("8.5in 11in");
-  expect(printerPaperSize("Letter")).toBe("Letter");
-  expect(printerPaperSize("Statement")).toEqual({ width: 139700, height: 215900 });
   expect(pdfPaperSize("Statement")).toEqual({ width: 5.5, height: 8.5 });
   expect(() => paperSize("B5")).toThrow("Choose a supported paper size.");
 });

@@ -70,12 +70,6 @@ export function pdfPaperSize(name: unknown): string | { width: number; height: n
   return pdfName ?? { width, height };
 }
 
-/** For printers: a name they know, or micrometres. */
-export function printerPaperSize(name: unknown): string | { width: number; height: number } {
-  const { pdfName, width, height } = knownPaper(name);
-  return pdfName ?? { width: Math.round(width * 25_400), height: Math.round(height * 25_400) };
-}
-
 /** The value of CSS `size`, as in "8.5in 11in". */
 export function cssPaperSize(name?: unknown, landscape?: boolean): string {
   const { width, height } = paperSize(name, landscape);

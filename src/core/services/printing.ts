@@ -17,7 +17,8 @@ export type PrintJob = {
   showPreview(parent: AppWindow, defaultPath: string): Promise<{ previewOpened: true }>;
   /** Nothing when the user cancelled. */
   exportPdf(parent: AppWindow, defaultPath: string): Promise<PdfExportResult | undefined>;
-  print(parent: AppWindow): Promise<{ printed: true } | { cancelled: true }>;
+  /** Ends when the print dialog is closed. */
+  print(parent: AppWindow, defaultPath: string): Promise<void>;
   close(): void | Promise<void>;
 };
 
@@ -27,9 +28,7 @@ export type PrintStep =
   | { phase: "request"; url: string; cancel: boolean }
   /** What wasn't refused is answered. */
   | { phase: "protocol"; url: string; method: string }
-  | { phase: "pagination"; pages: number; worksheet?: object }
-  /** The print dialog is about to open. */
-  | { phase: "print"; source: "preview-pdf"; pdfSha256: string; printerCount: number };
+  | { phase: "pagination"; pages: number; worksheet?: object };
 
 export type Printing = {
   /** A document of the extracted text with this page setup. */

@@ -13,7 +13,6 @@ import { assertCopyDestination } from "../../core/files/copy-destination";
 import { entryAt } from "../../core/files/entry-at";
 import { explained } from "../../core/files/explained";
 import { sha256 } from "../../core/files/sha256";
-import { printerPaperSize } from "../../core/model/paper";
 import type { PrintJob, PrintStep } from "../../core/services/printing";
 import type { AddressHandler, AppWindow, Sender, Shell } from "../../shell/shell";
 import type { PrintDocument } from "../page/print-document";
@@ -80,28 +79,14 @@ export class NativePrintJob implements PrintJob {
     return { previewOpened: true };
   }
 
-  async print(window: AppWindow): Promise<{ printed: true } | { cancelled: true }> {
-    const pdf = this.#finished();
+  async print(parent: AppWindow, defaultPath: string): Promise<void> {
     if (this.#isPrinting) throw new Error("A print dialog is already open for this document.");
     this.#isPrinting = true;
     try {
-      const { title, layout } = this.output;
-      const paper = printerPaperSize(layout.paper);
-      const onPrinters = (printerCount: number) =>
-        this.trace?.({
-          phase: "print",
-          source: "preview-pdf",
-          pdfSha256: sha256(pdf),
-          printerCount,
-        });
-      const { dialogs } = this.place.shell;
-      const outcome = await dialogs.print({ title, pdf, paper, window, onPrinters });
-      return outcome === "printed" ? { printed: true } : { cancelled: true };
+      await this.showPreview(parent, defaultPath);
+      await this.#preview!.window.printPdf();
     } catch (error) {
-      const { message } = error as Error;
-      // Printers that write files ask for a name themselves, and only complain of "Cancel".
-      if (/cancel/i.test(message)) return { cancelled: true };
-      throw printFailure(message);
+      if (!this.#ending.signal.aborted) throw error; // else the user has closed the preview
     } finally {
       this.#isPrinting = false;
     }
@@ -150,7 +135,7 @@ export class NativePrintJob implements PrintJob {
     const { window, defaultPath } = this.#preview!;
     switch (action) {
       case "print":
-        await this.print(window);
+        await this.print(window, defaultPath);
         return;
       case "exportPdf":
         await this.exportPdf(window, defaultPath);
@@ -198,11 +183,3 @@ export class NativePrintJob implements PrintJob {
 }
 
 const closed = () => new Error("This print preview is closed. Open a new preview.");
-
-function printFailure(reason: string): Error {
-  if (/enumerate printers/i.test(reason))
-    return new Error(
-      "No system printer is available. Add a printer in system settings, or use Export PDF.",
-    );
-  return new Error(reason || "The print job failed.");
-}

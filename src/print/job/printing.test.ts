@@ -3,7 +3,6 @@
 import { linkSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
-import { sha256 } from "../../core/files/sha256";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { officeFontFiles } from "../../documents/model/font-files";
 import type { PrintStep } from "../../core/services/printing";
@@ -64,16 +63,19 @@ test("a preview prints, exports and closes, and answers nobody else", async () =
   expect(statuses).toEqual([200, 404, 404, "refused"]);
   await expect(ask("print", { window: shell.windows[0]! })).rejects.toThrow("rejected");
 
-  let finish = (_: "printed") => {};
-  shell.answerDialog("print", () => new Promise((resolve) => (finish = resolve)));
+  let closeDialog = () => {};
+  const stands = new Promise<void>((resolve) => {
+    window.printPdf = () => (resolve(), new Promise((closed) => (closeDialog = closed)));
+  });
   const printing = ask("print");
+  await stands;
   shell.answerDialog("showError", undefined);
   await ask("print");
   expect(shell.shownDialogs.at(-1)!.options).toMatchObject({
     message: "A print dialog is already open for this document.",
     window,
   });
-  finish("printed");
+  closeDialog();
   await printing;
 
   shell.answerDialog("chooseTarget", at("Copy"));
@@ -113,25 +115,8 @@ test("an export never replaces what it was made from, nor what is no PDF", async
   await job.close();
 });
 
-test("what the system says of a print is told in our words", async () => {
-  const { shell, prepare } = printer();
-  const window = shell.openWindow({ title: "", width: 1, height: 1, colour: "" });
-  const job = await prepare();
-  for (const [complaint, sentence] of [
-    ["The system could not enumerate printers.", "No system printer is available."],
-    ["The paper is used up.", "The paper is used up."],
-    ["", "The print job failed."],
-  ] as const) {
-    shell.answerDialog("print", new Error(complaint));
-    await expect(job.print(window), complaint).rejects.toThrow(sentence);
-  }
-  shell.answerDialog("print", new Error("Cancelled by the user"));
-  expect(await job.print(window)).toEqual({ cancelled: true });
-  await job.close();
-});
-
 test("tells an observer of each step", async () => {
-  const { shell, prepare } = printer();
+  const { prepare } = printer();
   const steps: PrintStep[] = [];
   const footnote = { type: "footnote", attrs: { text: "See above." } } as const;
   const job = await prepare(documentOf(paragraph("Dear Ada,", footnote)), (step) =>
@@ -143,18 +128,6 @@ test("tells an observer of each step", async () => {
     { phase: "protocol", url: source, method: "GET" },
   ]);
   expect(steps.at(-1)).toEqual({ phase: "pagination", pages: 1 });
-
-  shell.answerDialog("print", ({ pdf, onPrinters }) => {
-    onPrinters!(2);
-    expect(steps.at(-1)).toEqual({
-      phase: "print",
-      source: "preview-pdf",
-      pdfSha256: sha256(pdf),
-      printerCount: 2,
-    });
-    return "printed";
-  });
-  await job.print(shell.openWindow({ title: "", width: 1, height: 1, colour: "" }));
   await job.close();
 });
 

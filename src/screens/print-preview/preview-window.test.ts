@@ -1,12 +1,13 @@
-// The preview in the real window, with programs in place of dialogs and printer.
+// The preview in the real window, with a program in place of the dialogs for files.
 
 import { chmodSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
-import { onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { documentOf, paragraph } from "../../documents/testing/documents";
 import { writeRichDocument } from "../../documents/word/write-document";
 import { provideDisplay } from "../../shell/testing/display";
+import { X11Connection } from "../../shell/x11/x11-connection";
 import { openApplication, untilItWorks } from "../../testing/open-application";
 
 test("a preview zooms, exports, prints and closes", async () => {
@@ -19,9 +20,7 @@ test("a preview zooms, exports, prints and closes", async () => {
     writeFileSync(at(`tools/${name}`), `#!/bin/sh\n${script}\n`);
     chmodSync(at(`tools/${name}`), 0o755);
   };
-  standIn("lpstat", "echo Hall");
-  standIn("lp", `cat > "${at("printed")}"`);
-  standIn("zenity", `case "$*" in *--list*) echo Hall;; *) echo "${at("letter.pdf")}";; esac`);
+  standIn("zenity", `echo "${at("letter.pdf")}"`);
   writeFileSync(at("letter.docx"), await writeRichDocument(documentOf(paragraph("Dear Ada,"))));
 
   const application = await openApplication(profile, "--tamwick-open", at("letter.docx"));
@@ -38,10 +37,14 @@ test("a preview zooms, exports, prints and closes", async () => {
   await preview.getByText("110%").waitFor();
   await press("Export PDF…");
   await untilItWorks(async () => readFileSync(at("letter.pdf")));
+
+  const server = await X11Connection.open();
+  onTestFinished(() => server.close());
+  const windows = async () => (await server.visibleWindows()).length;
+  const before = await windows();
   await press("Print…");
-  await untilItWorks(async () => {
-    if (!readFileSync(at("printed")).equals(readFileSync(at("letter.pdf")))) throw new Error();
-  });
+  await expect.poll(windows, { timeout: 10_000 }).toBe(before + 1);
+
   const closed = preview.waitForEvent("close");
   await press("Close preview").catch(() => {}); // its window may be gone before the click has ended
   await closed;

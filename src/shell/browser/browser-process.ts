@@ -21,6 +21,7 @@ const quietly = [
   "--disable-sync",
   "--disable-extensions",
   "--disable-default-apps",
+  "--disable-print-preview", // the system's own dialog takes its place
   "--disable-breakpad",
   "--disable-quic",
   "--webrtc-ip-handling-policy=disable_non_proxied_udp", // calls would go around the rules above

@@ -42,6 +42,7 @@ export class BrowserWindow implements AppWindow {
   #closed = new Listeners();
   #crashed = new Listeners();
   #fullScreen = new Listeners<boolean>();
+  #printed = new Listeners();
 
   constructor(
     readonly options: WindowOptions,
@@ -83,7 +84,10 @@ export class BrowserWindow implements AppWindow {
       hearReports(page),
       this.#channel.open(page, this.options.script),
       writeDatesAsUsual(page),
-      keepBrowserOut(page, (report, frame) => followPdf(page, frame, report)),
+      keepBrowserOut(page, (report, frame) => {
+        if (report === "printed") this.#printed.call();
+        else followPdf(page, frame, report);
+      }),
     ]);
     void this.#setSmallestSize();
     return { ...attached, placed };
@@ -149,6 +153,16 @@ export class BrowserWindow implements AppWindow {
       hasEnded = true;
       if (--this.#ignoring === 0) this.#tellIgnoring(false);
     };
+  }
+
+  async printPdf() {
+    const { page } = await this.#ready;
+    const ended = new Promise<void>((resolve) => {
+      this.#printed.add(resolve);
+      this.#closed.add(resolve);
+    });
+    await page.send("Runtime.evaluate", { expression: "frames[0].print()" });
+    await ended;
   }
 
   async press(key: ClipboardKey) {
@@ -300,7 +314,7 @@ async function hearReports(frame: Session) {
 }
 
 /** Of a PDF in the page, which is a frame within frames. */
-function followPdf(page: Session, frame: Session, report: PdfReport) {
+function followPdf(page: Session, frame: Session, report: Exclude<PdfReport, "printed">) {
   const followed = report === "stands" ? giveKeyboardTo(frame, page) : pressIn(page, report);
   followed.catch(() => {}); // the page has just gone
 }

@@ -84,6 +84,7 @@ export async function openPrintPage(
         headerTemplate: others.headerTemplate,
         footerTemplate: others.footerTemplate,
         generateTaggedPDF: others.generateTaggedPDF,
+        generateDocumentOutline: true,
         preferCSSPageSize: others.preferCSSPageSize ?? false,
         paperWidth: pageSize.width,
         paperHeight: pageSize.height,

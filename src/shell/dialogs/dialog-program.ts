@@ -10,11 +10,4 @@ export type DialogProgram = {
     question: Question & Required<Pick<Question, "defaultButton" | "cancelButton">>,
   ): Promise<number>;
   showError(error: { title: string; message: string; window?: AppWindow }): Promise<void>;
-  /** One of a list of texts. */
-  chooseItem(list: {
-    title: string;
-    message: string;
-    items: string[];
-    window?: AppWindow;
-  }): Promise<string | undefined>;
 };

@@ -86,26 +86,3 @@ test("proposes a target in the nearest folder that exists", async () => {
   expect(await dialogs.chooseTarget({ title: "Save", path: missing })).toBe("/chosen.txt");
   expect(options()).toContain(`--filename=${path.join(folder, "A.txt")}`);
 });
-
-test("prints on the chosen printer, in true size", async () => {
-  const paper = { width: 139_700, height: 215_900 };
-  const onPrinters = vi.fn();
-  const job = { title: "-Letter", pdf: Buffer.from("%PDF-1.7"), paper, window, onPrinters };
-  standIn("lpstat", "exit 1");
-  await expect(dialogs.print(job)).rejects.toThrow("could not enumerate printers");
-
-  standIn("lpstat", "echo Desk; echo Hall");
-  standIn("lp", `printf '%s\\0' "$@" > options; cat > printed`);
-  answer("", 1);
-  expect(await dialogs.print(job)).toBe("cancelled");
-  expect(onPrinters.mock.calls).toEqual([[2]]);
-  answer("Hall\n", 0);
-  expect(await dialogs.print(job)).toBe("printed");
-  expect(options().join(" ")).toBe(
-    "-d Hall -t -Letter -o media=Custom.139.7x215.9mm -o print-scaling=none - ",
-  );
-  expect(readFileSync(path.join(folder, "printed"), "utf8")).toBe("%PDF-1.7");
-
-  standIn("lp", "echo 'lp: The printer is on fire.' >&2; exit 1");
-  await expect(dialogs.print(job)).rejects.toThrow("on fire");
-});

@@ -6,7 +6,6 @@ import { findProgram } from "../find-program";
 import type { AppWindow, Dialogs } from "../shell";
 import type { DialogProgram } from "./dialog-program";
 import { kdialogDialogs } from "./kdialog";
-import { print } from "./print";
 import { DialogFailed } from "./run-dialog";
 import { windowsDialogs } from "./windows";
 import { zenityDialogs } from "./zenity";
@@ -29,7 +28,6 @@ export const dialogs: Dialogs = {
       program.ask({ defaultButton: 0, cancelButton: question.buttons.length - 1, ...question }),
     ),
   showError: (error) => over(error.window, (program) => program.showError(error)),
-  print: (job) => over(job.window, (program) => print(job, program)),
 };
 
 async function over<Answer>(

@@ -60,11 +60,6 @@ export const kdialogDialogs: DialogProgram = {
   async showError({ title, message, window }) {
     await kdialog(title, ["--error", asMarkup(message)], window);
   },
-
-  chooseItem({ title, message, items, window }) {
-    const list = items.flatMap((item) => [item, item]);
-    return answered(title, ["--menu", asMarkup(message), ...list], window);
-  },
 };
 
 /** It guesses whether a text is markup, and reads backslashes; so nothing is left to guess. */

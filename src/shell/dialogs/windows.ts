@@ -25,27 +25,6 @@ if ($o.kind -eq 'files' -or $o.kind -eq 'target') {
   $d.InitialDirectory = $o.folder
   $d.Filter = $o.filter
   if ($d.ShowDialog($owner) -eq 'OK') { $answer = @($d.FileNames) }
-} elseif ($o.kind -eq 'item') {
-  $f = New-Object Windows.Forms.Form -Property @{
-    Text = $o.title; TopMost = $true; Width = 360; Height = 360; StartPosition = 'CenterScreen'
-    FormBorderStyle = 'FixedDialog'; MaximizeBox = $false; MinimizeBox = $false
-  }
-  $list = New-Object Windows.Forms.ListBox -Property @{ Dock = 'Fill' }
-  foreach ($item in $o.items) { [void]$list.Items.Add($item) }
-  $list.SelectedIndex = 0
-  $label = New-Object Windows.Forms.Label -Property @{
-    Text = $o.message; Dock = 'Top'; Padding = 6; Height = 30; UseMnemonic = $false
-  }
-  $buttons = New-Object Windows.Forms.FlowLayoutPanel -Property @{
-    Dock = 'Bottom'; FlowDirection = 'RightToLeft'; Height = 40
-  }
-  $cancel = New-Object Windows.Forms.Button -Property @{ Text = 'Cancel'; DialogResult = 'Cancel' }
-  $ok = New-Object Windows.Forms.Button -Property @{ Text = 'OK'; DialogResult = 'OK' }
-  $buttons.Controls.AddRange(@($cancel, $ok))
-  $f.Controls.AddRange(@($list, $label, $buttons))
-  $f.AcceptButton = $ok
-  $f.CancelButton = $cancel
-  if ($f.ShowDialog($owner) -eq 'OK') { $answer = $list.SelectedItem }
 } else {
   $f = New-Object Windows.Forms.Form -Property @{
     Text = $o.title; TopMost = $true; AutoSize = $true; AutoSizeMode = 'GrowAndShrink'
@@ -104,9 +83,6 @@ export const windowsDialogs: DialogProgram = {
   },
   async showError({ title, message }) {
     await show({ kind: "question", title, message, buttons: ["OK"], default: 0, cancel: 0 });
-  },
-  async chooseItem({ title, message, items }) {
-    return (await show<string>({ kind: "item", title, message, items })) ?? undefined;
   },
 };
 

@@ -72,20 +72,6 @@ export const zenityDialogs: DialogProgram = {
       window,
     );
   },
-
-  async chooseItem({ title, message, items, window }) {
-    // A list with a button for each item shows a first choice, but no key can change it.
-    const list = ["--list", "--hide-header", "--column=", "--height=320", ...items];
-    for (;;) {
-      const { code, output } = await zenity(
-        [`--title=${title}`, `--text=${message}`, ...list],
-        window,
-      );
-      if (code !== 0) return undefined;
-      const chosen = output || (items.length === 1 && items[0]);
-      if (chosen) return chosen;
-    }
-  },
 };
 
 function chosenPaths({ code, output }: DialogOutcome) {

@@ -129,7 +129,6 @@ export function fakeShell<Handover = unknown>(folder: string): FakeShell<Handove
       chooseTarget: (options) => show("chooseTarget", options),
       ask: (options) => show("ask", options),
       showError: (options) => show("showError", options),
-      print: (options) => show("print", options),
     },
     credentials: {
       isAvailable: async () => shell.credentialsAreUnlocked,
@@ -219,6 +218,7 @@ class FakeWindow implements AppWindow {
       ended = true;
     };
   }
+  async printPdf() {}
   async press() {}
   send(name: string, value?: unknown) {
     if (this.isOpen) this.sent.push({ name, value: travelled(value) });
