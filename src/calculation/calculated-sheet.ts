@@ -163,8 +163,6 @@ export class CalculatedSheet implements SheetEngine {
   private askedValue(node: AskedNode): FormulaValue {
     const { calculator } = this;
     switch (node.kind) {
-      case "string":
-        return this.read(node.value);
       case "call":
         return this.executeFunction(node.name, node.args);
       case "name":
@@ -220,17 +218,11 @@ export class CalculatedSheet implements SheetEngine {
 
   private unpaidValue(address: string): ScalarValue {
     const stored = this.sheet.cells[address];
-    if (!stored?.formula) return this.read(storedValue(stored), address);
+    if (!stored?.formula) return storedValue(stored);
     const result = this.evaluateResult(stored.formula, address);
-    if (!result.error) return this.read(result.value, address);
+    if (!result.error) return result.value;
     const cell = () => sheetPrefix(this.sheet.name) + address;
     throw result.refusal?.readFrom(cell) ?? worksheetFailure(String(result.value));
-  }
-
-  private read(value: ScalarValue, address?: string): ScalarValue {
-    const { readText } = this.calculator;
-    if (!readText || typeof value !== "string") return value;
-    return readText(value, address === undefined ? undefined : { sheet: this.sheet.name, address });
   }
 
   cellOperand(address: string): OperandResult {

@@ -5,7 +5,6 @@ import { nameKey } from "../formula/identifiers";
 import { tableResolver, type TableResolver } from "../formula/table-references";
 import { failWith } from "../formula/values/worksheet-errors";
 import { CalculationOrder } from "./calculation-order";
-import type { CalculatorOptions } from "../formula/types";
 import type { FinishedCells } from "./finished-cells";
 import type { CalculatedWorkbook, SharedCalculation } from "./sheet-engine";
 import { CalculatedSheet } from "./calculated-sheet";
@@ -19,7 +18,6 @@ export class Calculator implements SharedCalculation {
     readonly workbook: CalculatedWorkbook,
     readonly budget: CalculationBudget,
     readonly past: FinishedCells,
-    readonly readText: CalculatorOptions["readText"],
   ) {
     this.order = new CalculationOrder(budget, past);
     this.tables = tableResolver(workbook.sheets);

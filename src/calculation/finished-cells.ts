@@ -12,12 +12,9 @@ export class FinishedCells {
   readonly rows = new Map<string, SharedRows>(); // by worksheet, first cell and width
   readonly #sheets = new Map<string, Map<string, Finished>>();
 
-  /** Knows the formulas of `before`, but reads their cells anew. */
-  constructor(private readonly before?: FinishedCells) {}
-
-  find(cell: FormulaCell): Finished | undefined {
-    const result = this.#sheets.get(cell.engine.sheetKey)?.get(cell.id);
-    return result?.formula === cell.formula ? result : this.before?.find(cell);
+  find({ engine, id, formula }: FormulaCell): Finished | undefined {
+    const result = this.#sheets.get(engine.sheetKey)?.get(id);
+    return result?.formula === formula ? result : undefined;
   }
 
   add({ engine, id }: FormulaCell, result: Finished): void {

@@ -3,7 +3,6 @@
 import type { CalculationBudget } from "../formula/calculation-budget";
 import type { TableResolver } from "../formula/table-references";
 import type {
-  CalculatorOptions,
   FormulaValue,
   OperandResult,
   ReferenceLocation,
@@ -29,7 +28,6 @@ export type SharedCalculation = {
   readonly order: CalculationOrder;
   readonly tables: TableResolver;
   readonly past: FinishedCells;
-  readonly readText: CalculatorOptions["readText"];
   engine(sheet: string): SheetEngine;
 };
 

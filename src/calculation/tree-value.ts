@@ -23,8 +23,7 @@ type BinaryNode = Extract<FormulaAstNode, { kind: "binary" }>;
 type RangeNode = BinaryNode & { readonly operator: ":" };
 
 export type AskedNode =
-  | Extract<FormulaAstNode, { kind: "string" | "cell" | "range" | "name" | "structured" | "call" }>
-  | RangeNode;
+  Extract<FormulaAstNode, { kind: "cell" | "range" | "name" | "structured" | "call" }> | RangeNode;
 
 /** What an expression asks of the workbook. */
 export type AskedWorkbook = {
@@ -37,6 +36,7 @@ export function treeValue(node: FormulaAstNode, workbook: AskedWorkbook): Formul
   switch (node.kind) {
     case "number":
       return worksheetNumberLiteral(String(node.value));
+    case "string":
     case "boolean":
       return node.value;
     case "error":

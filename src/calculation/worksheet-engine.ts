@@ -9,17 +9,11 @@ import { CalculatedSheet } from "./calculated-sheet";
 export function createWorksheetEngine(
   { sheets, date1904 = false, namedRanges = [] }: CalculatedModel,
   name: string,
-  { budget = new CalculationBudget(), after, readText }: CalculatorOptions = {},
+  { budget = new CalculationBudget(), after }: CalculatorOptions = {},
 ): WorksheetEngine {
   if (!(budget instanceof CalculationBudget)) throw new Error("Use a local calculation budget.");
   const workbook = { sheets, namedRanges, date1904 };
-  const past = finishedBefore(after);
-  return new Calculator(
-    workbook,
-    budget,
-    readText ? new FinishedCells(past) : past,
-    readText,
-  ).engine(name);
+  return new Calculator(workbook, budget, finishedBefore(after)).engine(name);
 }
 
 function finishedBefore(engine: WorksheetEngine | undefined): FinishedCells {

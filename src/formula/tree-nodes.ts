@@ -8,33 +8,8 @@ export function* nodesOf(root: FormulaAstNode): Generator<FormulaAstNode> {
   const waiting = [root];
   for (let node = waiting.pop(); node; node = waiting.pop()) {
     yield node;
-    waiting.push(...partsOf(node).toReversed());
+    if (node.kind === "call") waiting.push(...node.args.toReversed());
+    else if (node.kind === "binary") waiting.push(node.right, node.left);
+    else if (node.kind === "group" || node.kind === "unary") waiting.push(node.value);
   }
-}
-
-export function partsOf(node: FormulaAstNode): readonly FormulaAstNode[] {
-  switch (node.kind) {
-    case "call":
-      return node.args;
-    case "binary":
-      return [node.left, node.right];
-    case "group":
-    case "unary":
-      return [node.value];
-  }
-  return [];
-}
-
-/** The same node around other parts. */
-export function withParts(node: FormulaAstNode, parts: readonly FormulaAstNode[]): FormulaAstNode {
-  switch (node.kind) {
-    case "call":
-      return { ...node, args: parts };
-    case "binary":
-      return { ...node, left: parts[0]!, right: parts[1]! };
-    case "group":
-    case "unary":
-      return { ...node, value: parts[0]! };
-  }
-  return node;
 }

@@ -220,11 +220,4 @@ export type CalculatorOptions = {
    * formula reads is different. A finished cell costs what it would cost anew.
    */
   after?: WorksheetEngine;
-  /**
-   * What texts are read as, those in cells and those in formulas. The results of `after` stay: to try
-   * out what one formula would make of other values.
-   */
-  readText?: (text: string, cell?: ReferencedCell) => ScalarValue;
 };
-
-export type ReferencedCell = { sheet: string; address: string };

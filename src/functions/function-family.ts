@@ -13,8 +13,6 @@ export type FunctionTraits = {
   isVolatile?: true;
   /** Formulas of workbooks may not call it. */
   isForMacrosAlone?: true;
-  /** It takes texts as they are written, also those that look like amounts. */
-  readsTexts?: true;
 };
 
 /**
@@ -28,21 +26,16 @@ type WorksheetFunction = FunctionTraits & {
 /** Functions by their upper-case names. */
 export type FunctionFamily = ReadonlyMap<string, WorksheetFunction>;
 
-/**
- * `call` computes a function. Its arguments are counted before any of them is looked at.
- * `common` holds for all functions that don't say otherwise.
- */
+/** `call` computes a function. Its arguments are counted before any of them is looked at. */
 export function functionFamily<Known extends FunctionTraits>(
   functions: ReadonlyMap<string, Known>,
   call: (known: Known, engine: FunctionEngine, args: readonly Argument[]) => FormulaValue,
-  common: Omit<FunctionTraits, "takes"> = {},
 ): FunctionFamily {
   const family = new Map<string, WorksheetFunction>();
   for (const [name, known] of functions) {
     const { takes } = known;
     const [fewest, most] = typeof takes === "number" ? [takes, takes] : takes;
     family.set(name, {
-      ...common,
       ...known,
       call: (engine, args) =>
         args.length < fewest || args.length > most
@@ -58,9 +51,6 @@ export function singleFunction(
   name: string,
   takes: ArgumentCount,
   compute: (engine: FunctionEngine, args: readonly Argument[]) => FormulaValue,
-  traits: Omit<FunctionTraits, "takes"> = {},
 ): FunctionFamily {
-  const call = (_: FunctionTraits, engine: FunctionEngine, args: readonly Argument[]) =>
-    compute(engine, args);
-  return functionFamily(new Map([[name, { takes }]]), call, traits);
+  return functionFamily(new Map([[name, { takes }]]), (_, engine, args) => compute(engine, args));
 }

@@ -13,15 +13,14 @@ import {
   worksheetOperandItems,
   worksheetScalarValue,
 } from "../arguments/operands";
-import { functionFamily, type FunctionTraits } from "../function-family";
+import { type ArgumentCount, functionFamily } from "../function-family";
 import { cumulativePayments, type Payments } from "../money/cumulative-payments";
 import { joinedText, textJoin } from "../text/joined-text";
 
-type BoundedFunction = FunctionTraits & {
+type BoundedFunction = {
+  takes: ArgumentCount;
   compute: (engine: FunctionEngine, ...args: Argument[]) => number | string;
 };
-
-const joined = { readsTexts: true } as const;
 
 const boundedFunctions = new Map<string, BoundedFunction>([
   ["GCD", { takes: [1, 255], compute: greatestDivisor }],
@@ -30,12 +29,9 @@ const boundedFunctions = new Map<string, BoundedFunction>([
   ["COMBIN", { takes: 2, compute: combinations }],
   ["CUMIPMT", { takes: 6, compute: (...args) => paid("interest", ...args) }],
   ["CUMPRINC", { takes: 6, compute: (...args) => paid("principal", ...args) }],
-  ["CONCAT", { ...joined, takes: [1, 253], compute: (...args) => concatenated("#CALC!", ...args) }],
-  [
-    "CONCATENATE",
-    { ...joined, takes: [1, 255], compute: (...args) => concatenated("#VALUE!", ...args) },
-  ],
-  ["TEXTJOIN", { ...joined, takes: [3, 254], compute: textJoin }],
+  ["CONCAT", { takes: [1, 253], compute: (...args) => concatenated("#CALC!", ...args) }],
+  ["CONCATENATE", { takes: [1, 255], compute: (...args) => concatenated("#VALUE!", ...args) }],
+  ["TEXTJOIN", { takes: [3, 254], compute: textJoin }],
 ]);
 
 export const boundedMathFunction = functionFamily(boundedFunctions, ({ compute }, engine, args) =>

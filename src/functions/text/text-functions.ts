@@ -36,14 +36,10 @@ const textFunctions = new Map<string, TextFunction>([
   ["SEARCH", { takes: [2, 3], compute: searchText }],
 ]);
 
-export const worksheetTextFunction = functionFamily(
-  textFunctions,
-  ({ compute }, engine, args) => {
-    const value = compute(new NextArgument(engine, args));
-    return typeof value === "string" ? worksheetText(value) : value;
-  },
-  { readsTexts: true },
-);
+export const worksheetTextFunction = functionFamily(textFunctions, ({ compute }, engine, args) => {
+  const value = compute(new NextArgument(engine, args));
+  return typeof value === "string" ? worksheetText(value) : value;
+});
 
 /** Evaluates the arguments one by one, from the left, each as what it is needed for. */
 class NextArgument {

@@ -29,7 +29,6 @@ const conversionFunctions = new Map<string, ConversionFunction>([
 export const worksheetScalarFormatFunction = functionFamily(
   conversionFunctions,
   ({ compute }, engine, [argument, format]) => compute(engine, argument!, format!),
-  { readsTexts: true },
 );
 
 function numberOf(engine: FunctionEngine, argument: Argument): number {

@@ -1,14 +1,13 @@
 // The list that a summary is made from, as it is now: people add lines below it, where its range
 // doesn't reach. A total below it is none of them.
 
-import { holdsNumber, isBlankCell } from "../../calculation/cell-content";
+import { areasRead } from "../../calculation/areas-read";
+import { isBlankCell } from "../../calculation/cell-content";
 import { createWorksheetEngine } from "../../calculation/worksheet-engine";
-import { type CellPosition, cellName, dataRange } from "../../formula/cell-address";
+import { cellName, dataRange, parseCellRef } from "../../formula/cell-address";
 import { addresses, areaText } from "../../formula/cell-area";
-import { calculatedTree } from "../../formula/formula-tree";
 import { isSameName } from "../../formula/identifiers";
-import { nodesOf } from "../../formula/tree-nodes";
-import { isPlainReference, type WorksheetEngine } from "../../formula/types";
+import type { WorksheetEngine } from "../../formula/types";
 import type { PivotSource } from "../model/analysis";
 import type { WorkbookModel, WorksheetModel } from "../model/workbook-model";
 
@@ -17,7 +16,7 @@ export function summarisedRange(model: WorkbookModel, source: PivotSource): stri
   return source.isPart ? source.ref : rangeWithLinesBelow(model, source);
 }
 
-/** The range with the lines that follow it, up to an empty row, a total or a note. */
+/** The range with the lines that follow it, up to an empty row or a total. */
 export function rangeWithLinesBelow(
   model: WorkbookModel,
   { sheet: name, ref, valueField }: PivotSource,
@@ -26,37 +25,23 @@ export function rangeWithLinesBelow(
   if (!sheet) return ref;
   const { start, end } = dataRange(ref);
   const engine = createWorksheetEngine(model, name);
-  const isFilled = (address: string) => !isBlankCell(sheet.cells[address]);
   let last = end.row;
   for (let row = last + 1; ; row++) {
     const line = { start: { row, col: start.col }, end: { row, col: end.col } };
-    if (![...addresses(line)].some(isFilled)) break;
-    const value = { row, col: start.col + valueField };
-    if (!isFilled(cellName(value.row, value.col))) continue;
-    if (!isEntry(engine, sheet, value)) break;
-    last = row;
+    const filled = [...addresses(line)].filter((address) => !isBlankCell(sheet.cells[address]));
+    if (filled.length === 0 || filled.some((address) => isTotal(engine, sheet, address))) break;
+    // Notes stand below some lists.
+    if (filled.includes(cellName(row, start.col + valueField))) last = row;
   }
   return last === end.row ? ref : areaText({ start, end: { ...end, row: last } });
 }
 
-/** A number that is typed, or calculated from its own line. */
-function isEntry(
-  engine: WorksheetEngine,
-  sheet: WorksheetModel,
-  { row, col }: CellPosition,
-): boolean {
-  const address = cellName(row, col);
-  const cell = sheet.cells[address]!;
-  if (!cell.formula) return holdsNumber(cell);
-  try {
-    return [...nodesOf(calculatedTree(cell.formula))]
-      .filter(isPlainReference)
-      .every((reference) => {
-        const area = engine.referenceLocation(reference, address);
-        const isInColumn = area.start.col <= col && area.end.col >= col;
-        return !(isSameName(area.sheet, sheet.name) && isInColumn && area.start.row < row);
-      });
-  } catch {
-    return false; // its own error tells why
-  }
+/** It reads several cells above it. A balance reads one. */
+function isTotal(engine: WorksheetEngine, { name, cells }: WorksheetModel, address: string) {
+  const { row, col } = parseCellRef(address)!;
+  const above = areasRead(engine, address, cells[address]!.formula).filter(
+    ({ sheet, start, end }) =>
+      isSameName(sheet, name) && start.col <= col && end.col >= col && end.row < row,
+  );
+  return above.length > 1 || above.some(({ start, end }) => start.row < end.row);
 }

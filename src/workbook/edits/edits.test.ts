@@ -105,7 +105,8 @@ test.each<[string, string, Record<string, WorksheetCell>, number]>([
   ["lines below it", "A1:B3", { A4: text("South"), B4: { value: 3 }, B5: { formula: "=2*2" } }, 10],
   ["a total", "A1:B3", { A4: text("Total"), B4: { formula: "=SUM(B2:B3)" }, B5: { value: 9 } }, 3],
   ["an empty row", "A1:B3", { B5: { value: 9 } }, 3],
-  ["a note", "A1:B3", { A4: text("without VAT"), A5: text("Source"), B5: text("office") }, 3],
+  ["a balance below it", "A1:B3", { A4: text("South"), B4: { formula: "=B3*2" } }, 7],
+  ["a note", "A1:B3", { A4: text("without VAT") }, 3],
   ["lines below a part of it", "A1:B2", {}, 1],
 ])("a summary is made again from the list with %s", (_, ref, below, total) => {
   const cells = {
@@ -117,6 +118,20 @@ test.each<[string, string, Record<string, WorksheetCell>, number]>([
   const sheets = made.sheets.with(0, list({ ...cells, ...below }));
   const again = refreshPivotSummary({ ...made, sheets }, 1).sheets[1]!;
   expect(Object.values(again.cells).at(-1)!.value).toBe(total);
+});
+
+test("a summary that counts texts also gets the lines below", () => {
+  const line = (row: number, town: string, name: string) => ({
+    [`A${row}`]: text(town),
+    [`B${row}`]: text(name),
+  });
+  const cells = { ...line(1, "Town", "Name"), ...line(2, "Rome", "Ann") };
+  const list = { name: "List", cells };
+  const options = { aggregate: "count" as const };
+  const made = pivotSummary({ kind: "workbook", sheets: [list] }, 0, "A1:B2", options);
+  const longer = { ...list, cells: { ...cells, ...line(3, "Oslo", "Bob") } };
+  const again = refreshPivotSummary({ ...made, sheets: made.sheets.with(0, longer) }, 1);
+  expect(again.sheets[1]!.cells).toMatchObject({ A2: { value: "Oslo" }, B4: { value: 2 } });
 });
 
 test("a summary is made again from its source, and all beside it stays", () => {

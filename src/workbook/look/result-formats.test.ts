@@ -70,33 +70,56 @@ test("a formula goes on to show its result like its cells when those change", ()
 });
 
 test("an amount times TRUE is an amount, also where a file has a format for TRUE", () => {
-  const paid = formatRange(typed({ C1: "$5", D1: "TRUE", F1: "=D1*C1" }), 0, "D1", {
-    numberFormat: "custom",
-    formatCode: '"TRUE";"TRUE";"FALSE"',
-  });
+  const paid = formatRange(
+    typed({ C1: "$5", D1: "TRUE", F1: "=D1*C1" }),
+    0,
+    "D1",
+    {
+      numberFormat: "custom",
+      formatCode: '"TRUE";"TRUE";"FALSE"',
+    },
+    () => "",
+  );
   expect(shown(paid, "F1")).toBe("$5");
 });
 
 test("a total of times of day shows all hours", () => {
-  const times = formatRange(typed({ ...cells, F1: "=SUM(B1:B3)" }), 0, "B1:B3", {
-    numberFormat: "time",
-  });
+  const times = formatRange(
+    typed({ ...cells, F1: "=SUM(B1:B3)" }),
+    0,
+    "B1:B3",
+    {
+      numberFormat: "time",
+    },
+    () => "",
+  );
   expect(shown(times, "F1")).toBe("44:30:00");
 });
 
 test("a language with an H in its name doesn't make hours of the days between two dates", () => {
-  const dates = formatRange(typed({ ...cells, F1: "=A2-A1" }), 0, "A1:A2", {
-    numberFormat: "custom",
-    formatCode: "[$-de-CH]d. mmm yyyy",
-  });
+  const dates = formatRange(
+    typed({ ...cells, F1: "=A2-A1" }),
+    0,
+    "A1:A2",
+    {
+      numberFormat: "custom",
+      formatCode: "[$-de-CH]d. mmm yyyy",
+    },
+    () => "",
+  );
   expect(shown(dates, "F1")).toBe("30");
 });
 
 test("the format that was chosen for a formula stays, also General", () => {
   const model = typed({ ...cells, F1: "=A1+30" });
-  const chosen = formatRange(model, 0, "F1", { numberFormat: "general" });
+  const chosen = formatRange(model, 0, "F1", { numberFormat: "general" }, () => "");
   expect(shown(chosen, "F1")).toBe("46387");
-  expect(shown(formatRange(model, 0, "F1", { numberFormat: "number" }), "F1")).toBe("46387.00");
+  expect(
+    shown(
+      formatRange(model, 0, "F1", { numberFormat: "number" }, () => ""),
+      "F1",
+    ),
+  ).toBe("46387.00");
 });
 
 test("thousands of formulas in a row have the format of the first, and a circle has none", () => {

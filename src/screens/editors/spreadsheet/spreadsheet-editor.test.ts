@@ -265,29 +265,14 @@ test("a formula that can't be calculated says why, on the screen and to screen r
   expect(await page.locator(".formula-bar").getByText(reason).count()).toBe(0);
 });
 
-test("a total tells in sight what it misses, and so does a number that it leaves out", async () => {
-  const page = await browser.open(
-    workbook({
-      cells: {
-        A1: { value: 5, type: "number" },
-        A2: { value: 7, type: "number" },
-        A5: { formula: "=SUM(A1:A2)" },
-      },
-    }),
-  );
-  const type = async (address: string, text: string) => {
-    await cell(page, address).click();
-    await page.keyboard.type(text);
-    await page.keyboard.press("Enter");
-  };
+test("a formula tells of the texts that it misses, once it is entered and where it is selected", async () => {
+  const page = await browser.open(workbook({ cells: { A1: { value: "$12.00", type: "text" } } }));
   const remark = page.locator(".cell-remark");
-  const marked = page.locator(".has-remark");
-  await type("A3", "500");
-  expect(await remark.innerText()).toBe("A3: A5 leaves this out.");
-  expect(await marked.getAttribute("title")).toBe("This formula leaves out A3.");
-  await type("A2", "'$12.00");
-  await page.getByTitle("A2 is text, so this formula misses its value.").waitFor();
-  expect(await marked.getAttribute("aria-description")).toMatch(/^5: A2 is text/);
+  await cell(page, "A2").click();
+  await press(page, "=SUM(A1)", "Enter");
+  expect(await remark.innerText()).toMatch(/^A2: A1 is text/);
+  await cell(page, "A2").click();
+  expect(await remark.innerText()).toMatch(/^A1 is text/);
 });
 
 test("a column grows for a date that is typed there", async () => {

@@ -1,7 +1,8 @@
-// Writes the sum of the selection into the cell below its first column.
+// Writes the sum of the selection into the cell below its first column. In a filtered list, it adds up
+// what is in sight.
 
-import { areaText } from "../../../formula/cell-area";
-import { cellName, isOnGrid } from "../../../formula/cell-address";
+import { areaText, rangesOverlap } from "../../../formula/cell-area";
+import { cellName, dataRange, isOnGrid } from "../../../formula/cell-address";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { cellRange } from "../selection/cell-range";
 import { checkHiddenCells } from "./merged-cells";
@@ -24,7 +25,10 @@ export function sumBelow(
   const { note } = before ?? {};
   // A selection may be drawn from any corner. Formulas begin at the top left.
   const summed = range.count === 1 ? selection : areaText(range);
-  const sum = { value: "", formula: `=SUM(${summed})`, ...(note && { note }) };
+  const { ref, columns = [] } = sheet.autoFilter ?? {};
+  const isFiltered = ref && columns.length > 0 && rangesOverlap(range, dataRange(ref));
+  const formula = isFiltered ? `=SUBTOTAL(109,${summed})` : `=SUM(${summed})`;
+  const sum = { value: "", formula, ...(note && { note }) };
   const changed = new Map([[address, sum]]);
   checkHiddenCells(sheet, changed);
   return withCells(model, sheetIndex, changed);

@@ -26,15 +26,13 @@ type GridCellProps = {
   isEdited: boolean;
   /** Only the active cell has one. Screen readers read it out. */
   id: string | undefined;
-  /** What its formula misses. */
-  remark: string | undefined;
 };
 
 /** Counts the fonts that have arrived: with each, numbers may need more or less room. */
 export const LoadedFonts = createContext(0);
 
 export const GridCell = memo(function GridCell(props: GridCellProps) {
-  const { values, address, column, span, width, isSelected, cut, isEdited, id, remark } = props;
+  const { values, address, column, span, width, isSelected, cut, isEdited, id } = props;
   useContext(LoadedFonts);
   const label = `${values.sheet.name} ${address}`;
   const note = values.cell(address)?.note;
@@ -45,7 +43,6 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
   const isNumber = number !== undefined;
   const classes = [
     note && "has-cell-note",
-    remark && "has-remark",
     isSelected && "range-selected",
     id && "active-cell",
     cut,
@@ -57,16 +54,15 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
       role="gridcell"
       aria-label={label}
       aria-description={
-        [text, cut && "cut", values.refusal(address), remark].filter(Boolean).join(": ") ||
-        undefined
+        [text, cut && "cut", values.refusal(address), id && values.remark(address)]
+          .filter(Boolean)
+          .join(": ") || undefined
       }
       aria-selected={isSelected}
       aria-colindex={column + 1}
       data-cell={address}
       colSpan={span === 1 ? undefined : span}
-      title={
-        [remark, note && `${note.author}: ${note.text}`].filter(Boolean).join("\n") || undefined
-      }
+      title={note && `${note.author}: ${note.text}`}
       className={classes.filter(Boolean).join(" ") || undefined}
       style={cellStyle(format)}
     >

@@ -10,7 +10,6 @@ import {
   type ColumnWindow,
 } from "./geometry/sheet-window";
 import { GridCell } from "./grid-cell";
-import type { RemarksInView } from "./use-remarks";
 
 type GridRowProps = {
   values: SheetValues;
@@ -30,7 +29,6 @@ type GridRowProps = {
   activeColumn: number | undefined;
   editedColumn: number | undefined;
   activeId: string;
-  remarks: RemarksInView;
 };
 
 export const GridRow = memo(function GridRow(props: GridRowProps) {
@@ -64,7 +62,6 @@ export const GridRow = memo(function GridRow(props: GridRowProps) {
             cut={cutEdges(props, column, column + span)}
             isEdited={column === editedColumn}
             id={column === activeColumn ? activeId : undefined}
-            remark={props.remarks[cellName(row, column)]}
           />
         ) : (
           <td key={`from ${column}`} colSpan={span} role="presentation" />

@@ -18,7 +18,6 @@ import { useComposedText } from "./use-composed-text";
 import { useGridPointer } from "./use-grid-pointer";
 import { useGridView } from "./use-grid-view";
 import { useLineSizing } from "./use-line-sizing";
-import { useRemarks } from "./use-remarks";
 
 export function WorksheetGrid() {
   const workbook = useOpenWorkbook();
@@ -56,7 +55,6 @@ export function WorksheetGrid() {
     roomBelow,
   } = sheetWindow(sizes, view, { isTopFrozen, edited });
   const columns = useSameColumns(newColumns);
-  const remarks = useRemarks(values, rows, columns);
 
   const activeId = `${id}${activeCell}`;
   const isActiveDrawn =
@@ -117,7 +115,6 @@ export function WorksheetGrid() {
                   activeColumn={row === active.row ? active.col : undefined}
                   editedColumn={row === edited?.row ? edited.col : undefined}
                   activeId={activeId}
-                  remarks={remarks}
                 />,
               ];
             })}

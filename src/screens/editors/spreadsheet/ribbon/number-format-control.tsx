@@ -25,8 +25,8 @@ export function NumberFormatControl() {
     if (category === "custom") return openFormatCells(workbook);
     const numberFormat = category as NumberFormatCategory;
     workbook
-      .submitEdit((model, { sheetIndex, selection }) =>
-        formatRange(model, sheetIndex, selection, { numberFormat }),
+      .submitEdit((model, { sheetIndex, selection, read }) =>
+        formatRange(model, sheetIndex, selection, { numberFormat }, read),
       )
       .catch(showProblem);
   }

@@ -58,10 +58,10 @@ export function format(
   workbook: OpenWorkbook,
   patch: CellFormat | ((active: CellFormat) => CellFormat),
 ): void {
-  void workbook.queueEdit((model, { sheetIndex, activeCell, selection }) => {
+  void workbook.queueEdit((model, { sheetIndex, activeCell, selection, read }) => {
     const active = model.sheets[sheetIndex]!.cells[activeCell]?.format ?? {};
     const changes = typeof patch === "function" ? patch(active) : patch;
-    return formatRange(model, sheetIndex, selection, changes);
+    return formatRange(model, sheetIndex, selection, changes, read);
   });
   workbook.focusGrid();
 }

@@ -3,7 +3,6 @@
 import { sameValue } from "../../../../core/model/same-value";
 import { keepKeyboard } from "../../keep-keyboard";
 import { useWorkbook } from "../use-workbook";
-import { remarkOn } from "../values/remarks";
 import type { SheetValues } from "../values/sheet-values";
 import { AllowedValues } from "./allowed-values";
 import { CellText } from "./cell-editor";
@@ -44,6 +43,6 @@ function Remark() {
 
 function saidOf(values: SheetValues, address: string) {
   const refusal = values.refusal(address);
-  const text = refusal || remarkOn(values, address);
+  const text = refusal || values.remark(address);
   return text ? { text, isError: refusal !== "" } : undefined;
 }

@@ -1,9 +1,11 @@
 // Texts that people read as values: behind an apostrophe, of other programs, or typed when entries were
 // still kept as texts. Whoever passes over them says so, and how they become values.
 
+import { entryNames } from "../../../../core/model/entry-names";
 import { enumerated } from "../../../../core/model/text/enumerated";
 import { parseCellRef, type CellRectangle } from "../../../../formula/cell-address";
 import { isWithin } from "../../../../formula/cell-area";
+import { writtenNumber } from "../../../../functions/text/written-values";
 import { typedValue } from "../../../../workbook/edits/cells/typed-value";
 import type { SheetValues } from "./sheet-values";
 
@@ -15,26 +17,37 @@ export function someOf(names: readonly string[]): string {
   return `${names.slice(0, mostNamed).join(", ")} and ${others} more`;
 }
 
-/** Of cells, and of texts that stand in a formula. Those are in quotes. */
-export function missing(texts: readonly string[], what: string): string {
+/** Those that were written for another country, or as texts on purpose, would be texts again. */
+export function missing(texts: readonly string[], what: string, canBeEntered = true): string {
   if (texts.length === 0) return "";
   const [are, their, them] =
     texts.length === 1 ? ["is text", "its value", "it"] : ["are texts", "their values", "them"];
-  const wayOut = texts.some((text) => text.startsWith('"'))
-    ? ""
-    : ` Copy ${them} and press Ctrl+Shift+V to enter ${them} anew.`;
-  return `${someOf(texts)} ${are}, so ${what} misses ${their}.${wayOut}`;
+  const wayOut = ` Copy ${them} and press Ctrl+Shift+V to enter ${them} anew.`;
+  return `${someOf(texts)} ${are}, so ${what} misses ${their}.${canBeEntered ? wayOut : ""}`;
 }
 
-/** The dates and amounts in an area, from the top. Plain numbers such as 2.10 may be sections. */
-export function enteredTexts({ sheet, model }: SheetValues, area: CellRectangle) {
-  return Object.keys(sheet.cells)
+/**
+ * The dates and amounts in an area, from the top. Plain numbers such as 2.10 may be sections, unless
+ * they are added up.
+ */
+export function enteredTexts(
+  { sheet, model }: Pick<SheetValues, "sheet" | "model">,
+  area: CellRectangle,
+  { areAddedUp = false } = {},
+) {
+  return entryNames(sheet.cells)
     .flatMap((address) => {
-      const { type, value, formula } = sheet.cells[address]!;
+      const { type, value, formula, format } = sheet.cells[address]!;
+      if (formula || type !== "text") return [];
       const place = parseCellRef(address)!;
-      if (formula || type !== "text" || !isWithin(area, place)) return [];
-      const typed = typedValue(String(value), model);
-      return typed?.code ? { address, row: place.row, number: Number(typed.value) } : [];
+      if (!isWithin(area, place)) return [];
+      const text = String(value);
+      const typed = format?.numberFormat === "text" ? undefined : typedValue(text, model);
+      const isNumber = areAddedUp
+        ? (typed ?? typeof writtenNumber(text, false) === "object")
+        : typed?.code;
+      const number = Number(typed?.value);
+      return isNumber ? { address, row: place.row, number, canBeEntered: typed !== undefined } : [];
     })
     .sort((one, other) => one.row - other.row);
 }

@@ -25,6 +25,7 @@ import type {
   WorksheetCell,
   WorksheetModel,
 } from "../../../../workbook/model/workbook-model";
+import { remarkOnTexts } from "./missed-texts";
 import { refusalReason } from "./refusal-reason";
 
 /** Whether formulas are calculated, or show what was stored. */
@@ -37,6 +38,7 @@ export class SheetValues {
   readonly #formats: ResultFormats;
   readonly #asideBudget = new CalculationBudget();
   #aside: WorksheetEngine | undefined;
+  readonly #remarks = new Map<string, string>(); // by address
   #pauseListener: (() => void) | undefined;
 
   constructor(
@@ -103,6 +105,16 @@ export class SheetValues {
   readonly refusal = (address: string): string => {
     const { formula } = this.cell(address) ?? {};
     return formula ? refusalReason(this.engine, formula, address) : "";
+  };
+
+  /** Which texts its formula misses, and how that is mended; mostly the empty text. */
+  readonly remark = (address: string): string => {
+    if (!this.cell(address)?.formula || !this.file.editable) return "";
+    const known = this.#remarks.get(address);
+    if (known !== undefined) return known;
+    const remark = remarkOnTexts(this, this.#fresh(), address);
+    this.#remarks.set(address, remark);
+    return remark;
   };
 
   /** What the cell would show if a formula were typed into it, or why it would show nothing. */
