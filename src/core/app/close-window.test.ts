@@ -128,6 +128,16 @@ test("a question that ends with the application brings no other dialog", async (
   expect(drafts()).toBe(files.length);
 });
 
+test("a letter that couldn't leave is told before the window closes", async () => {
+  const { answer, drafts, files, shell, zezavav } = await changedFiles();
+  const organizer = fake({ ...zezavav.services.organizer, sendLast: async () => 1 });
+  Object.assign(zezavav.services, { organizer });
+  answer(discard, discard, discard, 1);
+  await confirmWindowClose(zezavav);
+  expect(shell.shownDialogs.at(-1)?.options).toMatchObject({ title: "Not sent yet" });
+  expect([shell.hasQuit, drafts()]).toEqual([false, files.length]);
+});
+
 test("a file that can't be saved keeps the window open", async () => {
   const { answer, files, folder, shell, zezavav } = await changedFiles();
   writeFileSync(path.join(folder, "one.txt"), "someone else's");
@@ -142,7 +152,10 @@ test("a service that fails to close stops neither the others nor the end", async
   const { answer, shell, zezavav } = await changedFiles();
   const close = vi.fn();
   Object.assign(zezavav.services, {
-    organizer: fake({ close: () => Promise.reject(new Error("The disk is gone.")) }),
+    organizer: fake({
+      sendLast: async () => 0,
+      close: () => Promise.reject(new Error("The disk is gone.")),
+    }),
     connection: fake({ close }),
   });
   vi.spyOn(console, "error").mockImplementation(() => {});

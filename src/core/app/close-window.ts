@@ -1,6 +1,7 @@
 // The user closes the window. No edit is lost on the way: the page hands over what
-// was typed last, every unsaved file is asked about, and only then the application
-// ends. Until that is decided, each answer can still be taken back by "Cancel".
+// was typed last, every unsaved file is asked about, and so are letters that could not
+// leave. Only then the application ends. Until that is decided, each answer can still be
+// taken back by "Cancel".
 
 import { saveFile } from "../commands/save-file";
 import { flushPage } from "./flush";
@@ -21,7 +22,7 @@ export async function confirmWindowClose(zezavav: Zezavav): Promise<void> {
     await Promise.allSettled(saveJobs.values());
     await flushPage(zezavav);
     const discarded = await askAboutChanges(zezavav);
-    if (discarded) {
+    if (discarded && (await mayLeaveLetters(zezavav))) {
       for (const id of discarded) store.clearDraft(id);
       zezavav.closing = isDecided = true;
     }
@@ -66,4 +67,22 @@ async function askAboutChanges(zezavav: Zezavav): Promise<string[] | undefined> 
     }
   }
   return discarded;
+}
+
+/** Whoever has sent a letter takes it for gone. */
+async function mayLeaveLetters({ services, shell, window }: Zezavav): Promise<boolean> {
+  const count = await services.organizer.sendLast().catch(() => 0); // its panel tells why
+  if (count === 0) return true;
+  const [letters, go] =
+    count === 1 ? ["A message is", "It goes"] : [`${count} messages are`, "They go"];
+  const buttons = ["Close", "Cancel"];
+  const answer = await shell.dialogs.ask({
+    title: "Not sent yet",
+    message: `${letters} still on this computer, as your server can’t be reached. ${go} as soon as Tamwick is open and reaches it.`,
+    buttons,
+    defaultButton: buttons.indexOf("Close"),
+    cancelButton: buttons.indexOf("Cancel"),
+    window,
+  });
+  return buttons[answer] === "Close";
 }

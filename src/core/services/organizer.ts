@@ -91,6 +91,8 @@ export interface OrganizerStore {
     value: Omit<MailDraftEdit, "attachments"> & { attachments: StagedAttachment[] },
     options: { queue: boolean; context: AccountContext },
   ): Promise<MailDraftView>;
+  /** Before the application ends. Tells how many letters couldn't leave. */
+  sendLast(): Promise<number>;
   close(): Promise<void>;
 }
 

@@ -57,7 +57,11 @@ const quietServices: Partial<Services> = {
   }),
   detachedVideo: fake({ state: () => fake({ open: false }), close: nothing }),
   media: fake({ close: nothing }),
-  organizer: fake({ context: () => fake({ key: "local" }), close: nothing }),
+  organizer: fake({
+    context: () => fake({ key: "local" }),
+    sendLast: async () => 0,
+    close: nothing,
+  }),
   pdfImport: fake({ active: false, cancel: () => false }),
   printing: fake({ close: nothing }),
   serverMedia: fake({ clear: () => [], context: nothing }),

@@ -74,7 +74,6 @@ export class MailStore {
     { automatic = false, more = false }: Check = {},
   ): Promise<MailView> {
     validateMailFolder(folder);
-    if (!automatic) await this.#store.unlock();
     const context = this.#store.context();
     const name = JSON.stringify([context, folder, automatic, more]);
     const waiting = this.#checks.get(name);

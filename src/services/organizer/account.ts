@@ -1,7 +1,7 @@
 // One account, for as long as the connection stays as it is. Whoever works for an account holds
 // this object: once another one is connected, it gives, takes and asks for nothing any more.
 
-import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
+import type { OrganizerItem } from "../../core/model/organizer";
 import type { AccountContext } from "../../core/services/organizer";
 import type { LibraryRequest } from "../../core/services/workspace";
 import { mediaJson } from "../transport/media-json";
@@ -14,7 +14,7 @@ import {
   type OrganizerCache,
   type RowKind,
 } from "./organizer-cache";
-import { besideAccount, currentItems, isAmong } from "./shown-together";
+import { besideAccount, currentItems } from "./shown-together";
 
 /** What it needs of those who know the connection. */
 type Owner = {
@@ -78,11 +78,11 @@ export class Account {
   /** The server has these items now, or their user has decided against them. */
   async leaveLocal(items: readonly { id: string }[]): Promise<void> {
     const ids = new Set(items.map(({ id }) => id));
-    const isLeft = (kind: OrganizerKind) => (item: OrganizerItem) => !isAmong(ids, kind, item);
+    const isLeft = ({ id }: OrganizerItem) => !ids.has(id);
     const { local } = this;
-    if (organizerKinds.every((kind) => local.cache[kind].every(isLeft(kind)))) return;
+    if (organizerKinds.every((kind) => local.cache[kind].every(isLeft))) return;
     await local.mutate((cache) => {
-      for (const kind of organizerKinds) cache[kind] = cache[kind].filter(isLeft(kind));
+      for (const kind of organizerKinds) cache[kind] = cache[kind].filter(isLeft);
     });
   }
 

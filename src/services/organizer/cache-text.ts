@@ -63,13 +63,12 @@ export async function cacheOf(text: string): Promise<OrganizerCache> {
     throw unreadable({ cause });
   });
   if (!isRecord(file) || file.version !== 1 || !isRecord(file.mail)) throw unreadable();
-  const { version, versions, mail, ...own } = file;
-  const lists = { conflicts: [], ...own } as Record<string, unknown>;
+  const { version, mail, ...own } = file;
+  const lists: Record<string, unknown> = { conflicts: [], ...own };
   for (const name of ["contacts", "calendar", "tasks", "pending", "conflicts"])
     assertRows(lists[name]);
   for (const name of ["providerCalendar", "providerTasks", "removed"])
     if (lists[name] !== undefined) assertRows(lists[name]);
-  lists.conflicts = (lists.conflicts as Record<string, unknown>[]).map(conflictOf);
   return { updated: null, ...lists, mail: mailOf(mail) } as unknown as OrganizerCache;
 }
 
@@ -95,11 +94,6 @@ async function parsedInTurns(text: string): Promise<unknown> {
       ? records[Number(value.slice(mark.length))]
       : value,
   );
-}
-
-/** Earlier versions of this application had marks in place of the cause. */
-function conflictOf({ isRefused, isHeld, isGone, ...conflict }: Record<string, unknown>) {
-  return { cause: isRefused ? "refused" : isHeld ? "held" : "changed", ...conflict };
 }
 
 function mailOf(mail: Record<string, unknown>): MailCache {

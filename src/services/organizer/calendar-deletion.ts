@@ -64,11 +64,13 @@ export class CalendarDeletion {
     };
     if (assertSeen(allTargets(account, options)).length !== seen.size) throw new Error(changed);
     let count = 0;
-    for (const holder of holdersOf(account, options))
+    // "Send all" may take them from the folder to the account at any time, and never back.
+    for (const holder of [...account.shown].reverse())
       count += await holder.mutate((cache) => {
         if (this.#plan !== plan) throw new Error("Preview the deletion again.");
-        const targets = targetsIn(shownOf(account, cache, holder), options);
-        return deleteTargets(cache, assertSeen(targets), holder);
+        const shown = shownOf(account, cache, holder);
+        const isHere = !("id" in options) || shown.calendar.some(({ id }) => id === options.id);
+        return isHere ? deleteTargets(cache, assertSeen(targetsIn(shown, options)), holder) : 0;
       });
     if (this.#plan === plan) this.#plan = undefined;
     return count;

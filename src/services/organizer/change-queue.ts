@@ -44,15 +44,6 @@ function operationFor(
   return operation;
 }
 
-/** A waiting change as the server gets it. From now on the server may know it. */
-export function changeToSend(
-  operation: OrganizerOperation,
-): Omit<OrganizerOperation, "unanswered"> {
-  neverSent.delete(operation);
-  const { unanswered, ...sent } = operation;
-  return sent;
-}
-
 /** The server has answered the change before this one. */
 export function rebasedChange(
   { unanswered, ...operation }: OrganizerOperation,
@@ -61,6 +52,19 @@ export function rebasedChange(
   const rebased = { ...operation, baseUpdatedAt };
   neverSent.add(rebased);
   return rebased;
+}
+
+/**
+ * The item's waiting change, to be sent: from now on the server may know it. Nothing may change
+ * the cache meanwhile, or the next change would rest on one that it takes for unsent.
+ */
+export function leavingChange(
+  cache: OrganizerCache,
+  name: ItemName,
+): OrganizerOperation | undefined {
+  const change = waitingChange(cache, name);
+  if (change) neverSent.delete(change);
+  return change;
 }
 
 export function waitingChange(

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { readdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
@@ -80,39 +80,14 @@ test("what an earlier conflict copy holds comes back, and one that can't be read
   const folder = path.join(computers[0]!.folder, "Tamwick", "Organizer");
   const mail = { folders: {}, messages: {}, drafts: [], outbox: [] };
   const lists = { calendar: [], tasks: [], pending: [], conflicts: [] };
-  // Edited in place, as it was done then.
-  const edited = ["Ada", "Cem"].map((name) => ({ id: name, name, phone: "1" }));
-  const other = { version: 1, contacts: [...edited, { id: "ben", name: "Ben" }], ...lists, mail };
+  const contacts = ["Ada", "Ben", "Cem"].map((name) => ({ id: name, name }));
+  const other = { version: 1, contacts, ...lists, mail };
   writeFileSync(path.join(folder, "Local (conflict 1).json"), JSON.stringify(other));
   writeFileSync(path.join(folder, "Local (conflict 2).json"), "{");
   computers[0]!.organizer.restart();
   const { store } = computers[0]!.organizer;
   const { items } = await store.view("contacts");
-  expect(items.map(({ name, phone }) => [name, phone])).toEqual([
-    ["Ada", undefined],
-    ["Ada", "1"],
-    ["Cem", "1"],
-    ["Ben", undefined],
-  ]);
+  expect(items.map(({ name }) => name)).toEqual(["Ada", "Ben"]);
   await (await store.account()).mutate(() => {});
   expect(readdirSync(folder).sort()).toEqual(["Local (conflict 2).json", "Local.json"]);
-});
-
-test("what an earlier version edits in place stays, also when its row has left the folder", async () => {
-  const { computers, one } = await home();
-  for (const name of ["Ada", "Ben"]) await one.save("contacts", { name });
-  const [ada, ben] = (await one.view("contacts")).items;
-  const file = path.join(computers[0]!.folder, "Tamwick", "Organizer", "Local.json");
-  const before = readFileSync(file, "utf8");
-  await one.save("contacts", { id: ada!.id, phone: "1" }, { shown: ada });
-  await one.save("contacts", ben!, { shown: ben, remove: true });
-  const names = async () =>
-    (await one.view("contacts")).items.map(({ name, phone }) => [name, phone].join(" ").trim());
-  for (const _ of ["once", "and again"]) {
-    rmSync(file);
-    writeFileSync(file, before.replace('"Ada"', '"Ada Winter"')); // it knows of neither change
-    expect(await names()).toEqual(["Ada Winter", "Ben"]);
-    await (await one.account()).mutate(() => {});
-  }
-  expect((await one.view("contacts")).items.map(({ id }) => id)).not.toContain(ada!.id);
 });

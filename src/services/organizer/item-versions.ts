@@ -3,7 +3,6 @@
 // edits one takes it out, and puts another in. So an id always stands for the same words, also on
 // the server that they are sent to, and where two people have edited a row, both versions stay.
 
-import { sha256 } from "../../core/files/sha256";
 import {
   organizerKinds,
   rowsOf,
@@ -59,59 +58,16 @@ function joined(
 /** `one` itself where the other adds nothing. */
 export function merged(one: OrganizerCache, other: OrganizerCache): OrganizerCache {
   const removed = joined(one.removed, other.removed);
+  const gone = new Set(removed.map(({ id }) => id));
   let whole = one;
   for (const kind of kinds) {
-    const words = new Map(removed.map((row) => [row.id, row.words]));
-    const news = (rows: readonly Row[]) =>
-      withIdsForWords(kind, rows, words).filter(({ id }) => !words.has(id));
     const own = rowsOf(one, kind);
-    const left = news(own);
-    for (const row of left) words.set(row.id, wordingOf(kind, row));
-    const added = news(rowsOf(other, kind));
-    if (added.length > 0 || !areSame(left, own)) whole = withRows(whole, kind, [...left, ...added]);
+    const known = new Set([...gone, ...own.map(({ id }) => id)]);
+    const left = own.filter(({ id }) => !gone.has(id));
+    const added = rowsOf(other, kind).filter(({ id }) => !known.has(id));
+    if (added.length > 0 || left.length < own.length)
+      whole = withRows(whole, kind, [...left, ...added]);
   }
   const isNews = removed.some((row, at) => row !== one.removed?.[at]);
   return whole === one && !isNews ? one : { ...whole, removed };
-}
-
-/** The file as another computer left it, with ids that stand for the same words as before. */
-export function withKnownWords(
-  cache: OrganizerCache,
-  removed: readonly RemovedRow[] = [],
-): OrganizerCache {
-  const words = new Map(removed.map((row) => [row.id, row.words]));
-  let whole = cache;
-  for (const kind of kinds) {
-    const rows = withIdsForWords(kind, rowsOf(cache, kind), words);
-    if (!areSame(rows, rowsOf(cache, kind))) whole = withRows(whole, kind, rows);
-  }
-  if (whole === cache) return cache;
-  // Whatever else came back with the file, as from an earlier version of it, is there again.
-  const there = new Set(kinds.flatMap((kind) => rowsOf(whole, kind).map(({ id }) => id)));
-  return { ...whole, removed: joined(cache.removed, removed).filter(({ id }) => !there.has(id)) };
-}
-
-/**
- * Earlier versions of this application, which may run on another computer, edit rows in place. What
- * they wrote is a row of its own, unless that one is known already.
- */
-function withIdsForWords(
-  kind: RowKind,
-  rows: readonly Row[],
-  words: ReadonlyMap<string, string>,
-): readonly Row[] {
-  const ids = new Set(rows.map(({ id }) => id));
-  return rows.flatMap((row) => {
-    if (!words.has(row.id) || words.get(row.id) === wordingOf(kind, row)) return [row];
-    const edited = renamed(row);
-    return ids.has(edited.id) || words.has(edited.id) ? [] : [edited];
-  });
-}
-
-const areSame = (some: readonly Row[], others: readonly Row[]) =>
-  some.length === others.length && some.every((row, at) => row === others[at]);
-
-/** The same id on each computer that merges the two. */
-function renamed(row: Row): Row {
-  return { ...row, id: sha256(JSON.stringify(row)).slice(0, 32) };
 }

@@ -7,7 +7,7 @@ import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { isOrganizerCopy, organizerFile } from "../../core/model/organizer";
 import { AccountFile, readCache, type Completed } from "./account-file";
-import { merged, withKnownWords, withRemoved } from "./item-versions";
+import { merged, withRemoved } from "./item-versions";
 import { hasRoom } from "./make-room";
 import type { OrganizerCache } from "./organizer-cache";
 import type { Vault } from "./patient-vault";
@@ -32,7 +32,7 @@ export class LocalFile extends AccountFile {
 
   /** Nothing of either computer is lost. */
   protected override async completed(cache: OrganizerCache): Promise<Completed> {
-    let whole = withKnownWords(cache, this.cache.removed);
+    let whole = cache;
     const copies: string[] = [];
     for (const copy of conflictCopiesOf(this.#file)) {
       const other = await readCache(copy, inTheClear).catch(() => undefined);

@@ -4,6 +4,7 @@
 import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
 import { queueChanges } from "./change-queue";
 import {
+  mostItems,
   organizerKinds,
   type CacheEdit,
   type OrganizerCache,
@@ -18,6 +19,7 @@ export function takeLocalItems(
   kind: OrganizerKind,
   items: readonly OrganizerItem[],
 ): void {
+  if (cache[kind].length + items.length > mostItems) throw new Error("Organizer limit reached.");
   const saves = items.map((item) => firstSave(kind, item));
   cache[kind] = [...cache[kind], ...saves.map(({ value }) => value)];
   cache.pending = [...cache.pending, ...saves];

@@ -123,6 +123,7 @@ export type MailDraft = Omit<MailDraftView, "attachments"> & {
   requestId?: string;
 };
 
+export const mostItems = 10_000; // of each kind
 export const mostOutboxEntries = 100;
 
 export const emptyCache: OrganizerCache = {

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { OrganizerKind } from "../../core/model/organizer";
+import { takeLocalItems } from "./local-items";
 import { type CacheEdit, emptyCache } from "./organizer-cache";
 import { editItem, organizerView } from "./organizer-items";
 
@@ -55,6 +56,9 @@ test("a full organizer still takes edits", () => {
   cache.contacts = Array.from({ length: 10_000 }, (_, id) => ({ id: `${id}`, name: "Ada" }));
   const value = { name: "Ben" };
   expect(() => editItem(cache, { kind: "contacts", value, ...edit })).toThrow("limit reached");
+  expect(() => takeLocalItems(cache, "contacts", [{ id: "ben", ...value }])).toThrow(
+    "limit reached",
+  );
   editItem(cache, { kind: "contacts", value: { id: "7", ...value }, ...edit });
   expect(cache.contacts).toHaveLength(10_000);
 });

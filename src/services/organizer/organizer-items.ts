@@ -8,11 +8,10 @@ import { readableText } from "../../core/model/server-rows";
 import type { Account } from "./account";
 import { queueChanges } from "./change-queue";
 import { noteTakenOut } from "./item-versions";
-import { organizerKinds, type CacheEdit } from "./organizer-cache";
+import { mostItems, organizerKinds, type CacheEdit } from "./organizer-cache";
 import { sendHeldChanges } from "./unsent-work";
-import { editableFields } from "./wording";
+import { editableFields, meaningOf } from "./wording";
 
-const mostItems = 10_000; // of each kind
 const longestLabel = 200; // in UTF-16 units
 const largestItem = 16_000; // bytes, as JSON
 
@@ -130,8 +129,8 @@ function queueEdit(
   if (refused) cache.conflicts = cache.conflicts.filter((change) => change !== refused);
 
   const concerned = remove ? editableFields[kind] : Object.keys(writtenIn(edit));
-  // A server may say "" or null where nobody has written anything.
-  const isAsShown = (field: string) => sameValue(before?.[field] || null, shown?.[field] || null);
+  const isAsShown = (field: string) =>
+    sameValue(meaningOf(field, before?.[field]), meaningOf(field, shown?.[field]));
   const isOutdated = shown && !(before && concerned.every(isAsShown));
   const base = refused ? refused.baseUpdatedAt : (isOutdated ? shown : before)?.updated_at;
   queueChanges(cache, [{ kind, id, action: remove ? "delete" : "save", value: item, base }]);

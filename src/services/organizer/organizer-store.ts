@@ -1,7 +1,8 @@
 // Calendar, contacts, tasks and mail of the connected account, or of this computer alone. It
 // answers from its cache, with or without a connection, and brings it in step with the user's
-// server every half minute.
+// server every half minute, and a moment after each change.
 
+import { setTimeout as pause } from "node:timers/promises";
 import { isRecord } from "../../core/model/is-record";
 import type { MailMessage, MailView } from "../../core/model/mail";
 import type {
@@ -19,6 +20,7 @@ import type { OrganizerStore as OrganizerService, UnsentWork } from "../../core/
 import type { EditedDraft } from "../mail/mail-drafts";
 import { MailStore } from "../mail/mail-store";
 import type { LibraryRefusal } from "../transport/media-json";
+import type { Account } from "./account";
 import { AccountStore, type OrganizerConnection, type OrganizerFolders } from "./account-store";
 import { CalendarDeletion } from "./calendar-deletion";
 import { KeptForms } from "./kept-forms";
@@ -28,20 +30,22 @@ import { resolveConflicts } from "./resolve-conflicts";
 import { sendHeldWork, unsentWork } from "./unsent-work";
 
 const timeBetweenSyncs = 30_000; // ms
+const timeForMoreChanges = 1_000;
+const longestGoodbye = 3_000;
 
 export class OrganizerStore extends AccountStore implements OrganizerService {
   readonly #sync: OrganizerSync;
   readonly #mail: MailStore;
   readonly #deletion = new CalendarDeletion(this);
   readonly #forms: KeptForms;
-  readonly #timer: NodeJS.Timeout;
+  #timer: NodeJS.Timeout | undefined;
 
   constructor(connection: OrganizerConnection, folders: OrganizerFolders) {
     super(connection, folders);
     this.#sync = new OrganizerSync(this, connection);
     this.#mail = new MailStore(this, connection);
     this.#forms = new KeptForms(this, this.vault, folders.dataDirectory);
-    this.#timer = setInterval(() => void this.#syncByItself(), timeBetweenSyncs).unref();
+    this.#syncIn(timeBetweenSyncs);
   }
 
   async view(kind: OrganizerKind): Promise<OrganizerView> {
@@ -65,7 +69,9 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
         // Its turn may come only after the item has gone to the account.
         account.holderOf(kind, value.id) === holder ? editItem(cache, edit) : undefined,
       );
-      if (item) return item;
+      if (!item) continue;
+      if (!holder.isLocal) this.#syncIn(timeForMoreChanges);
+      return item;
     }
   }
 
@@ -81,8 +87,10 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     return this.#deletion.preview(options);
   }
 
-  confirmCalendarDelete(token: string): Promise<number> {
-    return this.#deletion.confirm(token);
+  async confirmCalendarDelete(token: string): Promise<number> {
+    const count = await this.#deletion.confirm(token);
+    this.#syncIn(timeForMoreChanges);
+    return count;
   }
 
   /** As the user asks for it. */
@@ -104,7 +112,8 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
   }
 
   async sendHeldWork(): Promise<void> {
-    return (await this.account()).mutate(sendHeldWork);
+    await (await this.account()).mutate(sendHeldWork);
+    this.#syncIn(timeForMoreChanges);
   }
 
   async resolve(operationIds: readonly string[], choice: ConflictChoice): Promise<true> {
@@ -138,11 +147,15 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     return this.#mail.mailView(folder);
   }
 
-  refreshMail(
+  /** Letters that wait go first: the outbox then tells what became of them. */
+  async refreshMail(
     folder?: string,
-    options?: { automatic?: boolean; more?: boolean },
+    { automatic = false, more = false }: { automatic?: boolean; more?: boolean } = {},
   ): Promise<MailView> {
-    return this.#mail.refreshMail(folder, options);
+    if (!automatic) await this.unlock();
+    const account = await this.account({ patiently: automatic });
+    if (waitingLetters(account).length > 0) await this.#syncByItself();
+    return this.#mail.refreshMail(folder, { automatic, more });
   }
 
   message(id: string): Promise<MailMessage> {
@@ -153,20 +166,46 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     return this.#mail.moveMail(id, folder);
   }
 
-  draft(value: EditedDraft, options?: Parameters<MailStore["draft"]>[1]) {
-    return this.#mail.draft(value, options);
+  async draft(value: EditedDraft, options?: Parameters<MailStore["draft"]>[1]) {
+    const draft = await this.#mail.draft(value, options);
+    if (options?.queue) this.#syncIn(timeForMoreChanges);
+    return draft;
+  }
+
+  /**
+   * What was changed last gets a moment to reach the server, unless that didn't answer lately. Tells
+   * how many letters stay here.
+   */
+  async sendLast(): Promise<number> {
+    const account = await this.account({ patiently: true });
+    if (account.hasEnded) return 0; // who sends a letter then is told that it waits for a pairing
+    const sent = this.changesEnded().then(async () => {
+      const waits = account.cache.pending.length > 0 || waitingLetters(account).length > 0;
+      if (waits && !this.#sync.isSilent) await this.#syncByItself();
+    });
+    await Promise.race([sent, pause(longestGoodbye, undefined, { ref: false })]);
+    return waitingLetters(account).length;
   }
 
   async close(): Promise<void> {
-    clearInterval(this.#timer);
+    clearTimeout(this.#timer);
     this.breakOffRequests();
     await this.#sync.ended();
     await this.#mail.ended();
     await this.changesEnded();
   }
 
-  /** What it comes to is told by the status. */
+  /** The next run by itself, in place of a later one. */
+  #syncIn(delay: number) {
+    clearTimeout(this.#timer);
+    this.#timer = setTimeout(() => void this.#syncByItself(), delay).unref();
+  }
+
+  /** With all that is here by now. What it comes to is told by the status. */
   async #syncByItself() {
-    if (!this.refusal) await this.#sync.sync().catch(() => {});
+    this.#syncIn(timeBetweenSyncs);
+    if (!this.refusal) await this.#sync.next().catch(() => {});
   }
 }
+
+const waitingLetters = ({ cache }: Account) => cache.mail.drafts.filter(({ queued }) => queued);

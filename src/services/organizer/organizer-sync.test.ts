@@ -56,6 +56,18 @@ test("an edit while the change before it is on its way rests on the new version"
   expect(server.organizer.items("tasks")).toMatchObject([{ title: "Write" }]);
 });
 
+test("an edit that is still being written when the one before it leaves is no conflict", async () => {
+  const { server, store } = await office();
+  const { id } = await store.save("tasks", { title: "Call" });
+  server.inject({ kind: "lost after the work", on: changes });
+  const saved = store.save("tasks", { id, title: "Write" });
+  await store.sync().catch(() => {});
+  await saved;
+  await store.sync();
+  expect(server.organizer.items("tasks")).toMatchObject([{ title: "Write" }]);
+  expect(await store.view("tasks")).toMatchObject({ conflicts: [], pending: 0 });
+});
+
 test("a form saves over other fields that changed underneath, but never over the same", async () => {
   const { server, store } = await office();
   const { id } = server.organizer.save("contacts", { name: "Ada", phone: "1", email: "a@b.c" });
@@ -209,6 +221,19 @@ test("a letter that the server refuses can be edited, and holds up no other", as
   await store.draft({ id, ...ada }, { queue: true });
   await store.sync();
   expect(server.mail.sent).toHaveLength(2);
+});
+
+test("what is sent leaves by itself, also when the window closes at once", async () => {
+  const { server, store } = await office();
+  await store.draft(ada, { queue: true });
+  await vi.waitFor(() => expect(server.mail.sent).toHaveLength(1), { timeout: 5_000 });
+  await store.draft(ada, { queue: true });
+  await store.save("contacts", { name: "Ada" });
+  expect(await store.sendLast()).toBe(0);
+  expect([server.mail.sent.length, server.organizer.items("contacts").length]).toEqual([2, 1]);
+  await server.goOffline();
+  await store.draft(ada, { queue: true });
+  expect(await store.sendLast()).toBe(1);
 });
 
 test("a run that finds nothing new writes nothing, and waits for the home network", async () => {

@@ -2,7 +2,6 @@
 // changed there, and hands over letters. One change or letter that the server refuses holds
 // up nothing else. It comes back to the user with the server's words, and the run goes on.
 
-import { mostRemoved } from "../../core/model/cut-off";
 import type {
   OrganizerItem,
   OrganizerKind,
@@ -12,7 +11,10 @@ import { syncRoute } from "../../workspace/connection/network-route";
 import type { LibraryRefusal } from "../transport/media-json";
 import type { Account } from "./account";
 import type { AccountStore, OrganizerConnection } from "./account-store";
-import { waitingChange } from "./change-queue";
+import { leavingChange } from "./change-queue";
+import { compareConflicts } from "./compare-conflicts";
+import { hasReturned } from "./has-returned";
+import { holdLostItems } from "./hold-lost-items";
 import { followLocalEdits, takeLocalItems } from "./local-items";
 import {
   mostOutboxEntries,
@@ -21,14 +23,6 @@ import {
   type CacheEdit,
   type MailDraft,
 } from "./organizer-cache";
-import {
-  compareConflicts,
-  doubtfulSaves,
-  hasOlderItems,
-  holdLostItems,
-  isEmptied,
-  newestGone,
-} from "./returned-server";
 import { withKeptRows } from "./same-rows";
 import {
   connectedTasks,
@@ -41,7 +35,6 @@ import {
 import { settleChanges, type AnsweredChange } from "./settle-changes";
 
 const longestUnsettled = 1_000; // ms
-const longestMemory = 24 * 60 * 60_000; // ms for which every server surely knows a change
 
 /** Runs a step. A failure that concerns nothing else is told when the run is through. */
 type Attempt = <Result>(step: () => Promise<Result>) => Promise<Result | undefined>;
@@ -49,6 +42,8 @@ type Attempt = <Result>(step: () => Promise<Result>) => Promise<Result | undefin
 export class OrganizerSync {
   readonly #store: AccountStore;
   readonly #connection: OrganizerConnection;
+  /** The server didn't answer the last run. */
+  isSilent = false;
   #running: { account: Account; outcome: Promise<SyncOutcome> } | undefined;
 
   constructor(store: AccountStore, connection: OrganizerConnection) {
@@ -74,6 +69,12 @@ export class OrganizerSync {
     return this.#running.outcome;
   }
 
+  /** With all that is here by now: the run under way may have begun without it. */
+  async next(): Promise<SyncOutcome> {
+    await this.ended();
+    return this.sync();
+  }
+
   async ended(): Promise<void> {
     await this.#running?.outcome.catch(() => {}); // whoever started it hears of its failure
   }
@@ -90,8 +91,7 @@ export class OrganizerSync {
       for (const kind of kinds) takeLocalItems(cache, kind, beside[kind]);
     };
     if (!account.isLocal) await account.local.unchanged(() => account.mutate(take));
-    await this.ended(); // that run may have begun without them
-    return this.sync();
+    return this.next();
   }
 
   async #run(account: Account): Promise<SyncOutcome> {
@@ -106,9 +106,11 @@ export class OrganizerSync {
       if (hasFollowed) await this.#exchange(account);
       account.assertOpen();
       account.status = "Up to date.";
+      this.isSilent = false;
       return { synced: true };
     } catch (error) {
       account.status = (error as Error).message;
+      this.isSilent = endsRun(error);
       throw error;
     }
   }
@@ -132,6 +134,8 @@ export class OrganizerSync {
     };
     await this.#store.bringEarlierWork(account).catch(waits);
     const sent = await this.#sendChanges(attempt, account);
+    for (const draft of account.cache.mail.drafts)
+      if (draft.queued) await attempt(() => this.#sendLetter(draft, account));
     const lists = new Map<OrganizerKind, ServerList>();
     for (const kind of organizerKinds)
       await attempt(async () => void lists.set(kind, await listItems(kind, account)));
@@ -141,8 +145,6 @@ export class OrganizerSync {
     const there = [...lists.values()].flatMap(({ items }) => items);
     await attempt(() => account.leaveLocal(there));
     await attempt(() => this.#refreshConnectedTasks(account));
-    for (const draft of account.cache.mail.drafts)
-      if (draft.queued) await attempt(() => this.#sendLetter(draft, account));
     if (failures.length > 0) throw failures[0];
     return hasFollowed;
   }
@@ -171,14 +173,15 @@ export class OrganizerSync {
     try {
       for (const operation of account.cache.pending) {
         await attempt(async () => {
-          // The user may have changed the item again since.
-          const latest = () => waitingChange(account.cache, operation);
-          const unanswered = latest()?.unanswered;
-          if (unanswered) {
-            answered.push(await sendChange(unanswered, account));
+          // The user may have changed the item again since, or be about to.
+          const latest = () =>
+            account.unchanged(async () => leavingChange(account.cache, operation));
+          let change = await latest();
+          if (change?.unanswered) {
+            answered.push(await sendChange(change.unanswered, account));
             await settle();
+            change = await latest();
           }
-          const change = latest();
           if (change) answered.push(await sendChange(change, account));
         });
         if (Date.now() - lastSettled > longestUnsettled) await settle();
@@ -219,10 +222,10 @@ export class OrganizerSync {
    * the saves that it took before this run.
    */
   async #takeOver(lists: ServerLists, answered: readonly AnsweredSave[], account: Account) {
-    const hasReturned = await this.#hasReturned(lists, answered, account);
+    const isEarlier = await hasReturned(lists, answered, account);
     const areAllHere = lists.size === organizerKinds.length;
     const sent = await account.mutate((cache) => {
-      if (hasReturned) holdLostItems(cache, lists);
+      if (isEarlier) holdLostItems(cache, lists);
       const sent = compareConflicts(cache, lists);
       for (const [kind, { items, connected }] of lists) {
         const there = new Set(items.map(({ id }) => id));
@@ -240,36 +243,15 @@ export class OrganizerSync {
           cache.providerCalendar = withKeptRows(cache.providerCalendar ?? [], connected);
       }
       if (areAllHere) cache.updated = Date.now();
-      cache.hasReturned = hasReturned && !areAllHere;
+      cache.hasReturned = isEarlier && !areAllHere;
       return sent;
     });
+    await account.leaveLocal(sent); // a deletion may be of what was still to be sent from there
     // That may have been this computer, and only the answer was lost. It comes again, and tells.
     const answers: AnsweredChange[] = [];
     for (const { error, cause, ...change } of sent) answers.push(await sendChange(change, account));
     const taken = answers.filter(({ item }) => item);
     if (taken.length > 0) await account.mutate((cache) => settleChanges(cache, taken));
-  }
-
-  /**
-   * Whether the server is an earlier one than it was, as after a backup. Where an item that was
-   * saved here is missing or another one, somebody may have changed it since. So the save is sent
-   * again, resting on the version that it made: a server that still knows it gives the answer that
-   * it gave before, and any other has no such version and does nothing. That may also be another
-   * user's: what stands here is not sent there before he agrees.
-   */
-  async #hasReturned(lists: ServerLists, answered: readonly AnsweredSave[], account: Account) {
-    const { cache } = account;
-    if (cache.hasReturned || hasOlderItems(cache, lists) || isEmptied(cache, lists)) return true;
-    let suspects = newestGone(cache, lists);
-    for (const { operation, updatedAt, answered: time } of doubtfulSaves(cache, answered, lists)) {
-      const { item } = await sendChange({ ...operation, baseUpdatedAt: updatedAt }, account);
-      const isKnown = item?.updated_at === updatedAt;
-      const isSuspect = suspects.some(({ id }) => id === operation.id);
-      if (!isKnown && (isSuspect || Date.now() - time < longestMemory)) return true;
-      // What is older than a save that it knows was deleted.
-      if (isKnown) suspects = suspects.filter(({ updated_at }) => updated_at! > updatedAt);
-    }
-    return suspects.length > mostRemoved;
   }
 
   async #refreshConnectedTasks(account: Account) {

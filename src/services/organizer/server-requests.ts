@@ -10,11 +10,14 @@ import { outboxRequest } from "../mail/mail-drafts";
 import type { LibraryRefusal } from "../transport/media-json";
 import type { Account } from "./account";
 import { isRow } from "./cache-text";
-import { changeToSend } from "./change-queue";
-import type { MailDraft, OrganizerOperation, ProviderTask } from "./organizer-cache";
+import {
+  mostItems,
+  type MailDraft,
+  type OrganizerOperation,
+  type ProviderTask,
+} from "./organizer-cache";
 import type { AnsweredChange } from "./settle-changes";
 
-const mostItems = 10_000; // of each kind
 const mostConnectedTasks = 30_000;
 
 /** What the server has of one kind, and for the calendar also what connected accounts have. */
@@ -28,9 +31,9 @@ export async function sendChange(
   account: Account,
 ): Promise<AnsweredChange> {
   const route = `/zezavav-organizer/${operation.kind}`;
-  const request = { method: "POST", body: changeToSend(operation) } as const;
+  const { unanswered, ...body } = operation;
   try {
-    const answer = await account.json(route, request);
+    const answer = await account.json(route, { method: "POST", body });
     return { operation, item: isRecord(answer) && isRow(answer.item) ? answer.item : undefined };
   } catch (error) {
     const { status, message } = error as LibraryRefusal;

@@ -1,11 +1,10 @@
 // Computers that share their files, while one after the other is paired with the whole server: what
 // is in the folder stands beside the account.
 
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { readdirSync } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
-import type { OrganizerItem } from "../../core/model/organizer";
 import { serverForTest } from "../../testing/server/server-for-test";
 import { Computer } from "../../workspace/sync/testing/computer";
 import { OrganizerComputer } from "./testing/organizer-computer";
@@ -121,6 +120,27 @@ test("what one does with a row while another computer sends it holds for the ite
   expect(server.organizer.items("contacts")).toHaveLength(2);
 });
 
+test("so it is with an appointment whose times the server writes in its own way", async () => {
+  const { server, home, work, meet } = await office();
+  server.organizer.hasOwnTimes = true;
+  const at = (hour: number) => ({
+    start_time: `2026-05-01T${hour}:00:00.000Z`,
+    end_time: `2026-05-01T${hour + 1}:00:00.000Z`,
+  });
+  for (const title of ["Dentist", "Lunch"]) await home.store.save("calendar", { title, ...at(10) });
+  await meet();
+  for (const { organizer } of [home, work]) organizer.pair();
+  const [dentist, lunch] = (await work.store.view("calendar")).items;
+  await home.store.sendLocalItems();
+  await work.store.save("calendar", { id: dentist!.id, ...at(14) }, { shown: dentist });
+  await work.store.save("calendar", lunch!, { shown: lunch, remove: true });
+  await meet();
+  for (const { store } of [home, work])
+    expect((await store.view("calendar")).items).toMatchObject([
+      { title: "Dentist", start_time: "2026-05-01T14:00:00Z" },
+    ]);
+});
+
 test("what another computer sends never leaves the screen", async () => {
   const { home, work, meet } = await office();
   await home.store.save("contacts", { name: "Ada" });
@@ -184,23 +204,6 @@ test("what was sent from the folder is known when the server returns from a back
   expect(await home.names()).toEqual(["Ada"]);
 });
 
-test("what an earlier version of this application has sent under an id of its own is there once", async () => {
-  const { server, home } = await office();
-  const words = { name: "Ada", email: "", phone: "1", notes: "" };
-  await home.store.save("contacts", words);
-  const file = path.join(home.folder, "Local.json");
-  const [{ id }] = (await home.store.view("contacts")).items as [OrganizerItem];
-  const row = "eb2913b0-0fa7-4016-b8c3-402cf85fd901";
-  writeFileSync(file, readFileSync(file, "utf8").replaceAll(id, row));
-  server.organizer.save("contacts", { id: "d6808913-bdae-8463-8043-b330ae2347ed", ...words });
-  home.organizer.pair();
-  await home.store.sync();
-  expect(await home.store.view("contacts")).toMatchObject({ beside: 0, items: [words] });
-  await home.store.sendLocalItems();
-  expect(server.organizer.items("contacts")).toHaveLength(1);
-  expect(readFileSync(file, "utf8")).not.toContain("Ada"); // it has left the folder, too
-});
-
 test("what was deleted after one computer had sent it isn't sent by the next", async () => {
   const { server, home, work, meet } = await office();
   await home.store.save("contacts", { name: "Ada" });
@@ -214,6 +217,20 @@ test("what was deleted after one computer had sent it isn't sent by the next", a
   await meet();
   for (const { names } of [home, work]) expect(await names()).toEqual([]);
   expect(server.organizer.items("contacts")).toEqual([]);
+});
+
+test("what was deleted before it was sent doesn't come back with the next pairing", async () => {
+  const { server, home } = await office();
+  await home.store.save("contacts", { name: "Ada" });
+  home.organizer.pair();
+  const change = "POST /api/native/zezavav/zezavav-organizer/:kind";
+  server.inject({ kind: "lost before the work", on: change });
+  await expect(home.store.sendLocalItems()).rejects.toThrow("broke off");
+  const [ada] = (await home.store.view("contacts")).items;
+  await home.store.save("contacts", ada!, { shown: ada, remove: true });
+  home.organizer.pair();
+  await home.sync();
+  expect(await home.names()).toEqual([]);
 });
 
 test("a letter that two computers send goes once, and in each wording", async () => {
@@ -292,6 +309,21 @@ test("nobody deletes words of another computer unseen", async () => {
   const deletion = home.store.save("contacts", ada!, { shown: ada, remove: true });
   await expect(deletion).rejects.toThrow("Another computer has changed this");
   expect(await home.names()).toEqual(["Ada 1"]);
+});
+
+test("an appointment can be deleted in the moment in which it is sent", async () => {
+  const { server, home } = await office();
+  const lunch = { start_time: "2026-05-01T10:00:00Z", end_time: "2026-05-01T11:00:00Z" };
+  const { id } = await home.store.save("calendar", { title: "Lunch", ...lunch });
+  home.organizer.pair();
+  const { token } = await home.store.previewCalendarDelete({ scope: "one", id });
+  const sending = home.store.sendLocalItems();
+  await home.store.account(); // by now it is being taken over
+  expect(await home.store.confirmCalendarDelete(token)).toBe(1);
+  await sending;
+  await home.sync();
+  expect((await home.store.view("calendar")).items).toEqual([]);
+  expect(server.organizer.items("calendar")).toEqual([]);
 });
 
 test("past appointments are cleaned up in both, also when they were sent since they were shown", async () => {

@@ -4,12 +4,7 @@
 
 import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
 import { organizerKinds, rowsOf, type OrganizerCache, type RowKind } from "./organizer-cache";
-import { earlierIdInAccount, wordingOf, type Row } from "./wording";
-
-/** Whether a row of the folder is in an account that has these ids. */
-export function isAmong(ids: ReadonlySet<string>, kind: RowKind, row: Row): boolean {
-  return ids.has(row.id) || ids.has(earlierIdInAccount(kind, row));
-}
+import { wordingOf, type Row } from "./wording";
 
 /** What only this computer's own organizer has. */
 export function besideAccount(local: OrganizerCache, account: OrganizerCache): OrganizerCache {
@@ -17,7 +12,7 @@ export function besideAccount(local: OrganizerCache, account: OrganizerCache): O
   function alone<Own extends Row>(kind: RowKind, rows: readonly Own[]): readonly Own[] {
     if (rows.length === 0) return rows;
     const known = new Set([...changes, ...rowsOf(account, kind)].map(({ id }) => id));
-    return rows.filter((row) => !isAmong(known, kind, row));
+    return rows.filter(({ id }) => !known.has(id));
   }
   return {
     ...local,

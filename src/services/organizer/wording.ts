@@ -19,6 +19,14 @@ const writtenFields: Record<RowKind, readonly string[]> = {
   drafts: ["to", "cc", "bcc", "subject", "body", "attachments"],
 };
 
+const times: readonly string[] = ["start_time", "end_time", "due_date"];
+
+/** What a field says. Servers write times in a form of their own, and what nobody wrote as "" or null. */
+export function meaningOf(field: string, value: unknown): unknown {
+  if (typeof value !== "string") return value || null;
+  return (times.includes(field) && Date.parse(value)) || value.trim() || null;
+}
+
 const wordings = new WeakMap<Row, string>();
 
 export function wordingOf(kind: RowKind, row: Row): string {
@@ -26,27 +34,10 @@ export function wordingOf(kind: RowKind, row: Row): string {
   if (wording === undefined) {
     const values = writtenFields[kind].map((field) => {
       const value = (row as Record<string, unknown>)[field];
-      return Array.isArray(value) ? value.map(({ id }) => id as string) : value || null;
+      return Array.isArray(value) ? value.map(({ id }) => id as string) : meaningOf(field, value);
     });
     wording = sha256(JSON.stringify(values)).slice(0, 16);
     wordings.set(row, wording);
   }
   return wording;
-}
-
-const earlierIds = new WeakMap<Row, string>();
-
-/**
- * The id under which earlier versions of this application sent a row to an account. One may run on
- * another computer, or have begun here.
- */
-export function earlierIdInAccount(kind: RowKind, row: Row): string {
-  let id = earlierIds.get(row);
-  if (id === undefined) {
-    const [origin] = row.id.split(".", 1);
-    const name = sha256(`${kind} ${origin} ${wordingOf(kind, row)}`);
-    id = name.replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12}).*$/, "$1-$2-8$3-8$4-$5");
-    earlierIds.set(row, id);
-  }
-  return id;
 }

@@ -30,6 +30,8 @@ export class Organizer {
   /** Rows of connected accounts, as clients get them. */
   readonly connectedCalendar: Record<string, unknown>[] = [];
   readonly connectedTasks = new Map<string, Record<string, unknown>>();
+  /** It keeps times in another form than clients send. */
+  hasOwnTimes = false;
 
   readonly #core: ServerCore;
   readonly #items = { contacts: new Map(), calendar: new Map(), tasks: new Map() } as Record<
@@ -126,7 +128,7 @@ export class Organizer {
       if ((there?.updated_at ?? null) !== baseUpdatedAt)
         throw new Refusal(409, "This item was changed on another device.");
       const answer =
-        action === "save" ? { json: { item: this.save(kind, { ...value, id }) } } : { json: {} };
+        action === "save" ? { json: { item: this.#take(kind, { ...value, id }) } } : { json: {} };
       if (action === "delete") this.remove(kind, id);
       this.#answered.set(operation.operationId, answer);
       return answer;
@@ -150,11 +152,23 @@ export class Organizer {
     "DELETE /api/native/zezavav/tasks/remote/:id": missingRoute,
   };
 
+  #take(kind: OrganizerKind, fields: Record<string, unknown>): OrganizerItem {
+    if (!this.hasOwnTimes) return this.save(kind, fields);
+    const kept = Object.entries(fields).map(([name, value]) => [name, otherForm(value)]);
+    return this.save(kind, Object.fromEntries(kept) as Record<string, unknown>);
+  }
+
   #photo({ address }: ServerRequest): Answer {
     const content = this.#photos.get(address.replace("/api/native/zezavav", ""));
     if (!content) throw new Refusal(404, "This contact has no picture.");
     return { content };
   }
+}
+
+/** "10:00:00.000Z" for "10:00:00Z", and back. Whatever is no time stays. */
+function otherForm(value: unknown): unknown {
+  if (typeof value !== "string") return value;
+  return value.replace(/(T[\d:]{8})(\.000)?Z$/, (_, time, part) => `${time}${part ? "" : ".000"}Z`);
 }
 
 function kindOf({ names: { kind } }: ServerRequest): OrganizerKind {

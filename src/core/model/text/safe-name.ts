@@ -14,7 +14,10 @@ export function safeName(
   text: string,
   { replacement, longest, otherwise }: { replacement: string; longest: number; otherwise: string },
 ): string {
-  const plain = text.replace(refusedCharacters, replacement).replace(orderOverrides, "");
+  const plain = text
+    .replace(refusedCharacters, replacement)
+    .replace(orderOverrides, "")
+    .replace(/\s+/g, " "); // behind many of them, nobody sees what kind of file it is
   const name = cutText(plain, longest) || otherwise;
   return utf8Length(name) > mostBytes ? shortened(name) : name;
 }

@@ -187,6 +187,7 @@ export async function playOffice(
     return `syncs: ${JSON.stringify(await computer.store.sync())}`;
   }
 
+  server.organizer.hasOwnTimes = seed % 3 === 0;
   try {
     for (const name of ["Cem", "Dora", "Eve", "Finn"]) server.organizer.save("contacts", { name });
     // As the window does. What is written before any pairing belongs to this computer alone.
