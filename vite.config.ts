@@ -76,6 +76,7 @@ export default defineConfig({
         index: path.join(root, "index.html"),
         "video-window": path.join(root, "video-window.html"),
         "print-preview": path.join(root, "print-preview.html"),
+        paper: path.join(root, "paper.html"),
       },
       onwarn(warning, warn) {
         // Icons mark themselves for servers that draw pages. There is none here.

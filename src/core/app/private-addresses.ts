@@ -84,6 +84,8 @@ export async function pageFile(folder: string, pathname: string): Promise<Addres
     headers: {
       "Content-Type": contentTypes.get(path.extname(file)) ?? "application/octet-stream",
       "Content-Security-Policy": policy,
+      // For the frame in which paper is laid out: it has no origin.
+      "Access-Control-Allow-Origin": "null",
       "Permissions-Policy": refusedFeatures.map((feature) => `${feature}=()`).join(", "),
     },
     body: await readFile(file),

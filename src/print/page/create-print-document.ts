@@ -19,7 +19,8 @@ import { worksheetHtml, type WorksheetOptions } from "./worksheet-html";
 
 export type PrintPageOptions = WorksheetOptions & {
   title?: string;
-  paginate?: boolean; // false for a page that is never divided into pages
+  /** False for a page that is never divided into pages. Else only where the browser can't alone. */
+  paginate?: boolean | "always";
   bundledFonts?: boolean; // false for a page that stands alone, as an exported file
 };
 
@@ -48,7 +49,7 @@ export function* printDocumentSteps(
   const look = bundledFonts ? paperLook : exportLook;
   const content = yield* contentOf(model, options, look);
   const { layout } = content;
-  const paginated = paginate && content.needsPages;
+  const paginated = paginate === "always" || (paginate && content.needsPages);
   const text = look.isPaper ? withSeparateLetters(content.html) : content.html;
   const html = pageHtml({ html: text, layout, title, look, paginated });
   checkPageSize(html);

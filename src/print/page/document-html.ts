@@ -104,7 +104,7 @@ function pagesInColumns(blocks: readonly string[], style: string): string {
   let html = "";
   let isOpen = false;
   for (const block of blocks) {
-    const isInColumns = block !== pageBreak;
+    const isInColumns = block !== pageBreak && block !== storedBreak;
     if (isInColumns && !isOpen) html += `<div style="${style}">`;
     if (!isInColumns && isOpen) html += "</div>";
     html += block;
@@ -153,6 +153,8 @@ const lines = (text: string) => htmlEscape(text).replaceAll("\n", "<br>");
 // ── Page breaks ──────────────────────────────────────────────────────────────
 
 const pageBreak = `<div class="page-break"></div>`;
+/** One that the document has itself. */
+const storedBreak = `<div class="page-break" data-page-break></div>`;
 
 /** Browsers pass over a page break with nothing before it. */
 const emptyPage = "<p><br></p>";
@@ -233,7 +235,7 @@ function nodeHtml(
     case "tableOfContents":
       return contentsHtml(node.attrs.levels, page);
     case "pageBreak":
-      return pageBreak;
+      return storedBreak;
     case "horizontalRule":
       return "<hr>";
     case "image":

@@ -3,6 +3,7 @@
 import { contentId, type PaginationResult } from "../page/print-document";
 import { buildWorksheetPrintPages } from "./build-worksheet-pages";
 import { paginateDocument } from "./paginate-document";
+import { showContent } from "./show-content";
 
 declare global {
   var tamwickPagination: Promise<PaginationResult>;
@@ -16,13 +17,4 @@ async function paginate(): Promise<PaginationResult> {
   await showContent(content);
   const worksheet = buildWorksheetPrintPages(content);
   return worksheet ? { pages: worksheet.pages, worksheet } : { pages: paginateDocument(content) };
-}
-
-/** It was hidden, so that no half of it was laid out while the page arrived. */
-async function showContent(content: HTMLElement): Promise<void> {
-  content.style.display = "flow-root";
-  content.getBoundingClientRect(); // only a layout asks for fonts
-  await document.fonts.ready;
-  if ([...document.fonts].some(({ status }) => status === "error"))
-    throw new Error("A bundled font could not be loaded.");
 }

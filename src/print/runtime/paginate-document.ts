@@ -11,24 +11,32 @@ import { mostPages } from "./most-pages";
 import { placeNotes, type Foot } from "./place-notes";
 import { repeatHeadings } from "./table-heading";
 
-/** Gives the number of pages. */
-export function paginateDocument(content: HTMLElement): number {
+/**
+ * Gives the number of pages. `read` looks at them while they still stand on the screen: then they
+ * are not to be printed, and there may be any number.
+ */
+export function paginateDocument(
+  content: HTMLElement,
+  read?: (paper: MeasuredPaper) => void,
+): number {
+  const checkPages = read ? () => {} : checkPrintedPages;
   const notes = takeFootnotes(content);
   const numbers = addPageNumbers(content);
   breakWordsInCrowdedTables();
   applyDocumentLineMetrics();
   const paper = new MeasuredPaper();
-  paper.fillColumns(notes.length > 0);
+  paper.fillColumns(notes.length > 0 || read !== undefined);
   cutLongRows();
   checkPages(pageCount(paper));
   const feet = notes.length > 0 ? placeNotes(paper, notes, checkPages) : [];
   paper.setHeight(undefined);
-  paper.fillColumns(false);
+  if (!read) paper.fillColumns(false);
   repeatHeadings(paper);
   const pages = pageCount(paper);
   checkPages(pages);
   const areas = feet.map((foot) => footArea(paper, foot));
   writePageNumbers(paper, numbers);
+  read?.(paper);
   paper.end();
   content.append(...areas);
   return pages;
@@ -48,7 +56,7 @@ function pageCount(paper: MeasuredPaper): number {
   return last ? paper.pageOf(last) + 1 : 1;
 }
 
-function checkPages(pages: number) {
+function checkPrintedPages(pages: number) {
   if (pages > mostPages) throw new Error("Print up to 200 pages at a time.");
 }
 

@@ -11,7 +11,7 @@ import { useDocument, useOpenDocument, type OpenDocument } from "../open-documen
 import { PageNotes } from "../references/page-notes";
 import { askForMenu, pressBesideText } from "../selection/reach-across-page";
 import "./document-page.css";
-import { forgetLayout, isLongText } from "./long-text";
+import { forgetLayout } from "./long-text";
 import { PageFolios } from "./page-folios";
 import { sheetStyle } from "./page-style";
 import { effectiveZoom, pixelsPerInch } from "./page-zoom";
@@ -41,7 +41,6 @@ function Sheet() {
   const zoom = useDocument(effectiveZoom);
   const { header, footer, top, bottom, pageNumbers } = layout;
   const hasColumns = (layout.columns ?? 1) > 1;
-  const isLong = useDocument(({ editor }) => isLongText(editor.state.doc)) && !hasColumns;
   const text = useRef<HTMLDivElement>(null);
   const hadColumns = useRef(hasColumns);
 
@@ -70,7 +69,7 @@ function Sheet() {
           {footer}
         </div>
       )}
-      {pageNumbers && <PageFolios isLong={isLong} />}
+      {pageNumbers && <PageFolios />}
     </article>
   );
 }

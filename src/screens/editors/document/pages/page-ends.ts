@@ -1,56 +1,68 @@
-// Keeps the pages apart while their numbers show: each page break reaches to the top of the
-// next page, and the paper is as long as its pages. In a long document, paragraphs out of
-// sight are not laid out; they have the heights that their copies have beside the page.
+// Draws the page ends that paper has into the text, which is one long sheet here. They are asked
+// for whenever typing pauses; until the answer comes, each stays with the words it stood at. A
+// page break reaches to the top of the next page.
 
-import type { Editor } from "@tiptap/core";
-import type { Node } from "@tiptap/pm/model";
+import { countedBlocks, type PageStart } from "../../../../print/runtime/page-starts";
 import { onOfficeFontsLoaded } from "../../fonts-loaded";
-import { FootRoom } from "./foot-room";
+import type { OpenDocument } from "../open-document";
+import { paperStarts } from "./hidden-paper";
 import { keepView } from "./keep-view";
-import { measureHeights } from "./measure-heights";
-import { PageFinder, placeOf } from "./next-page";
-import { betweenColumns } from "./page-style";
-import { layOutPages, type PageStop, type Sheet } from "./sheet";
-import { textBlocks, type TextBlockView } from "./text-block-view";
 
 const pageBreak = ".page-break-marker";
-const pauseInTyping = 200; // ms
+const pauseInTyping = 300; // ms
 const noticeable = 0.25; // pixels; the browser rounds lengths
+const numberHeight = 18;
 
-type PageLook = { sheet: Sheet; zoom: number; isLong: boolean };
+/** All lengths are in pixels, without zoom. */
+export type Sheet = {
+  height: number; // of one page
+  top: number; // margins
+  bottom: number;
+};
+
+/** In columns it stands beside the one in which the page ends. */
+export type PageNumber = { top: number; left?: number };
+
+type PageLook = { sheet: Sheet; zoom: number };
+type ShownStart = Omit<PageStart, "block"> & { block: Element };
+
+/** How far above the end of the paper a number stands in its lower margin. */
+export function numberAboveEnd({ bottom }: Sheet): number {
+  return Math.max(numberHeight, bottom / 2);
+}
 
 export class PageEnds {
   readonly #page: HTMLElement;
-  readonly #editor: Editor;
+  readonly #document: OpenDocument;
   /** The editor forgets it before the page goes. */
   readonly #text: HTMLElement;
-  readonly #blocks: ReadonlySet<TextBlockView>;
-  readonly #setNumbers: (tops: number[]) => void;
+  readonly #setNumbers: (numbers: PageNumber[]) => void;
   readonly #sizes = new ResizeObserver(() => this.#schedule());
-  /** A page in the background is measured when it comes into view. */
-  readonly #sight = new IntersectionObserver(() => this.#schedule());
-  readonly #stopListening = onOfficeFontsLoaded(() => this.#forget());
+  readonly #stopListening = onOfficeFontsLoaded(() => this.#schedule());
   #look: PageLook | undefined;
-  /** The text of each paragraph whose height is known. */
-  #measured = new WeakMap<TextBlockView, Node>();
+  #starts: ShownStart[] = [];
   #frame = 0;
   #pause: ReturnType<typeof setTimeout> | undefined;
+  #edits = 0;
 
-  constructor(page: HTMLElement, editor: Editor, setNumbers: (tops: number[]) => void) {
+  constructor(
+    page: HTMLElement,
+    document: OpenDocument,
+    setNumbers: (numbers: PageNumber[]) => void,
+  ) {
     this.#page = page;
-    this.#editor = editor;
-    this.#text = editor.view.dom;
-    this.#blocks = textBlocks(editor.view).all;
+    this.#document = document;
+    this.#text = document.editor.view.dom;
     this.#setNumbers = setNumbers;
     this.#sizes.observe(this.#text);
-    this.#sight.observe(page);
-    editor.on("update", this.#waitForPause);
+    document.editor.on("update", this.#waitForPause);
   }
 
   /** For every change of how the text looks. */
   change(look: PageLook) {
     this.#look = look;
-    this.#forget();
+    this.#schedule();
+    void this.#ask();
   }
 
   /** Leaves the page as it is without numbers. */
@@ -58,111 +70,84 @@ export class PageEnds {
     cancelAnimationFrame(this.#frame);
     clearTimeout(this.#pause);
     this.#sizes.disconnect();
-    this.#sight.disconnect();
-    this.#editor.off("update", this.#waitForPause);
+    this.#document.editor.off("update", this.#waitForPause);
     this.#stopListening();
-    for (const marker of this.#markers()) marker.style.height = "";
-    for (const block of this.#blocks) block.keepHeight(undefined);
+    for (const marker of this.#text.querySelectorAll<HTMLElement>(pageBreak))
+      marker.style.height = "";
     this.#page.style.minHeight = `${this.#look?.sheet.height}px`;
-  }
-
-  #forget() {
-    this.#measured = new WeakMap();
-    this.#schedule();
   }
 
   readonly #schedule = () => {
     this.#frame ||= requestAnimationFrame(() => {
       this.#frame = 0;
-      if (this.#look && this.#page.checkVisibility()) this.#measure(this.#look);
+      if (this.#look && this.#page.checkVisibility()) this.#draw(this.#look);
     });
   };
 
-  /** New lines are measured at once, as the text grows. What else moves a page end may wait. */
   readonly #waitForPause = () => {
+    this.#edits += 1;
     clearTimeout(this.#pause);
-    this.#pause = setTimeout(this.#schedule, pauseInTyping);
+    this.#pause = setTimeout(() => void this.#ask(), pauseInTyping);
   };
 
-  #measure({ sheet, zoom, isLong }: PageLook) {
-    if (isLong) this.#measureHeights(zoom);
-
-    const pageTop = this.#page.getBoundingClientRect().top;
-    const boxOf = (element: Element) => {
-      const { top, height } = element.getBoundingClientRect();
-      return { top: (top - pageTop) / zoom, height: height / zoom };
-    };
-    const text = boxOf(this.#text);
-    const textEnd = text.top + text.height;
-    const stops = this.#stops().map((element): PageStop => {
-      if (element.matches(pageBreak)) return { ...boxOf(element), isBreak: true };
-      // Paper keeps the space above what begins a new page by itself.
-      const space = Number.parseFloat(getComputedStyle(element).marginTop);
-      const top = (placeOf(element, zoom).top - pageTop) / zoom - space;
-      return { top, height: 0, isBreak: false };
-    });
+  async #ask() {
+    const edits = (this.#edits += 1);
     const endnotes = this.#page.querySelector("[data-begins-page]");
-    if (endnotes) {
-      const { top, height } = boxOf(endnotes);
-      stops.push({ top: textEnd, height: top - textEnd, isBreak: false });
-      stops.push({ top: top + height, height: 0, isBreak: true });
-    } else stops.push({ top: textEnd, height: 0, isBreak: true });
-
-    const { textHeight } = sheet;
-    const finder = new PageFinder(this.#text, zoom, textHeight * zoom);
-    const isInColumns = this.#text.closest(".in-columns") !== null;
-    const footRoom = new FootRoom(this.#page, textHeight, boxOf);
-    const onScreen = (place: number) => place * zoom + pageTop;
-    const pages = layOutPages(stops, sheet, (start, stop) => {
-      const limit = start + textHeight;
-      if (start >= textEnd) return limit;
-      if (isInColumns) return limit + betweenColumns;
-      return footRoom.fit(start, (notes) => {
-        const next = finder.nextTop(onScreen(start), onScreen(limit - notes), onScreen(stop));
-        return next === undefined ? stop : (next - pageTop) / zoom;
-      });
+    const blocks = [...this.#text.querySelectorAll(countedBlocks), ...(endnotes ? [endnotes] : [])];
+    const starts = await paperStarts(this.#document.model);
+    if (!starts || edits !== this.#edits) return;
+    this.#starts = starts.flatMap(({ block, offset }) => {
+      const shown = blocks[block];
+      return shown ? { block: shown, offset } : [];
     });
-
-    const markers = this.#markers();
-    const heights = pages.heights.filter((_, i) => stops[i]!.isBreak).slice(0, markers.length);
-    const isNew = (height: number, i: number) =>
-      Math.abs(height - markers[i]!.getBoundingClientRect().height / zoom) > noticeable;
-    if (heights.some(isNew))
-      keepView(this.#text, () => {
-        for (const [i, marker] of markers.entries()) marker.style.height = `${heights[i]}px`;
-      });
-    this.#page.style.minHeight = `${pages.end}px`;
-    this.#setNumbers(pages.numbers);
+    this.#schedule();
   }
 
-  #measureHeights(zoom: number) {
-    const blocks = [...this.#blocks].filter(
-      (block) => this.#measured.get(block) !== block.node && block.dom.parentElement === this.#text,
-    );
-    if (blocks.length === 0) return;
-    const paragraphs = blocks.map(({ dom }) => dom);
-    const { doc } = this.#editor.state;
-    const heights = measureHeights(doc, paragraphs, this.#text.clientWidth, zoom);
-    for (const [i, block] of blocks.entries()) {
-      block.keepHeight(heights[i]);
-      this.#measured.set(block, block.node);
+  #draw({ sheet, zoom }: PageLook) {
+    const { top: pageTop, left: pageLeft } = this.#page.getBoundingClientRect();
+    const isInColumns = this.#text.closest(".in-columns") !== null;
+    const numbers: PageNumber[] = [];
+    const heights = new Map<HTMLElement, number>();
+    let textTop = sheet.top; // of the page, before any break has grown
+    let moved = 0; // by their growth
+    for (const { block, offset } of this.#starts) {
+      if (!block.isConnected) continue;
+      const place = placeOf(block, offset * zoom);
+      const top = (place.top - pageTop) / zoom;
+      if (block.matches(pageBreak)) {
+        const height = block.getBoundingClientRect().height / zoom;
+        let end = textTop - sheet.top + sheet.height;
+        while (end + sheet.top < top) end += sheet.height; // what was typed since the answer
+        const grown = end + sheet.top - top;
+        heights.set(block as HTMLElement, grown);
+        numbers.push({ top: end - numberAboveEnd(sheet) + moved });
+        moved += grown - height;
+        textTop = top + height;
+      } else {
+        const left = (place.right - pageLeft) / zoom;
+        numbers.push({ top: top - numberHeight + moved, ...(isInColumns && { left }) });
+        textTop = top;
+      }
     }
+    const isNew = ([marker, height]: [HTMLElement, number]) =>
+      Math.abs(height - marker.getBoundingClientRect().height / zoom) > noticeable;
+    if ([...heights].some(isNew))
+      keepView(this.#text, () => {
+        for (const [marker, height] of heights) marker.style.height = `${height}px`;
+      });
+    const end = textTop - sheet.top + sheet.height + moved;
+    this.#page.style.minHeight = `${end}px`;
+    this.#setNumbers([...numbers, { top: end - numberAboveEnd(sheet) }]);
   }
+}
 
-  #markers(): HTMLElement[] {
-    return [...this.#text.querySelectorAll<HTMLElement>(pageBreak)];
+/** Where the text of a block stands of which so much came before. Columns may cut it. */
+function placeOf(block: Element, offset: number): { top: number; right: number } {
+  let left = offset;
+  for (const { top, right, height } of block.getClientRects()) {
+    if (left < height) return { top: top + left, right };
+    left -= height;
   }
-
-  /** Whatever ends a page within the text, in its order. A paragraph may begin a new one. */
-  #stops(): Element[] {
-    const stops = this.#text.querySelectorAll(`${pageBreak}, [style*="break-before:page"]`);
-    return [...stops].filter((stop) => stop.matches(pageBreak) || !this.#isFirst(stop));
-  }
-
-  /** Whether nothing stands above it in the whole text. Cells stand beside one another. */
-  #isFirst(block: Element): boolean {
-    if (block === this.#text) return true;
-    if (block.previousElementSibling && !block.matches("tbody, td, th")) return false;
-    return this.#isFirst(block.parentElement!);
-  }
+  const { bottom, right } = block.getBoundingClientRect();
+  return { top: bottom, right };
 }

@@ -4,42 +4,42 @@ import { useLayoutEffect, useRef, useState } from "react";
 import { paperSize } from "../../../../core/model/paper";
 import { sameValue } from "../../../../core/model/same-value";
 import type { FullLayout } from "../../../../documents/model/layout";
-import { paperPixels } from "../../../../documents/model/paper-pixels";
 import { reviewOf } from "../model/review";
 import { useDocument, useOpenDocument, type OpenDocument } from "../open-document";
-import { PageEnds } from "./page-ends";
+import { numberAboveEnd, PageEnds, type PageNumber } from "./page-ends";
 import { effectiveZoom, pixelsPerInch } from "./page-zoom";
-import { numberAboveEnd } from "./sheet";
 
-/** In a long document, not everything is laid out all the time. */
-export function PageFolios({ isLong }: { isLong: boolean }) {
-  const { editor } = useOpenDocument();
+export function PageFolios() {
+  const document = useOpenDocument();
   const look = useDocument(pageLook);
-  const [numbers, setNumbers] = useState<readonly number[]>([0]);
+  const [numbers, setNumbers] = useState<readonly PageNumber[]>([{ top: 0 }]);
   const overlay = useRef<HTMLDivElement>(null);
   const ends = useRef<PageEnds>(undefined);
 
   useLayoutEffect(() => {
     const page = overlay.current!.parentElement!;
-    const following = new PageEnds(page, editor, (tops) =>
-      setNumbers((before) => (sameValue(before, tops) ? before : tops)),
+    const following = new PageEnds(page, document, (found) =>
+      setNumbers((before) => (sameValue(before, found) ? before : found)),
     );
     ends.current = following;
     return () => following.end();
-  }, [editor]);
+  }, [document]);
 
-  useLayoutEffect(() => ends.current!.change({ ...look, isLong }), [look, isLong]);
+  useLayoutEffect(() => ends.current!.change(look), [look]);
 
   // Notes behind the text may make the last page longer here.
   const lastTop = `calc(100% - ${numberAboveEnd(look.sheet)}px)`;
   return (
     <div ref={overlay} className="page-folios" role="group" aria-label="Page numbers">
-      {numbers.map((top, index) => (
+      {numbers.map(({ top, left }, index) => (
         <span
           key={index}
           role="img"
           aria-label={`Page ${index + 1}`}
-          style={{ top: index < numbers.length - 1 ? top : lastTop }}
+          style={{
+            top: index < numbers.length - 1 ? top : lastTop,
+            ...(left && { left, right: "auto" }),
+          }}
         >
           {index + 1}
         </span>
@@ -54,7 +54,6 @@ function pageLook(document: OpenDocument) {
   const { header, footer, ...layout } = doc.attrs.pageLayout as FullLayout;
   const sheet = {
     height: paperSize(layout.paper, layout.landscape).height * pixelsPerInch,
-    textHeight: paperPixels(doc.attrs.pageLayout).textHeight,
     top: layout.top * pixelsPerInch,
     bottom: layout.bottom * pixelsPerInch,
   };

@@ -66,7 +66,6 @@ export class TextBlockView implements NodeView {
   #attributes: Attributes;
   #node: Node;
   #line: MeasuredLine;
-  #height: number | undefined;
   #hasEndlessWord: boolean;
 
   constructor(view: EditorView, node: Node, attributes: Attributes) {
@@ -144,20 +143,12 @@ export class TextBlockView implements NodeView {
     if (!isSame) this.#write(this.dom, line);
   }
 
-  /** For while it stands out of sight. Without one, the page estimates it. */
-  keepHeight(height: number | undefined) {
-    if (height === this.#height) return;
-    this.#height = height;
-    this.#write(this.dom, this.#line);
-  }
-
   /** In few steps, as opening a document does it for thousands of paragraphs. */
   #write(element: HTMLElement, line: MeasuredLine) {
     let style = [this.#attributes.style, emptyStyle(this.#node)].filter(Boolean).join(";");
     if (line)
       style += `;--tamwick-line-height:${line.height}px;--tamwick-line-offset:${line.offset}px`;
     if (this.#hasEndlessWord) style += ";word-break:break-all";
-    if (this.#height !== undefined) style += `;contain-intrinsic-height:${this.#height}px`;
     element.setAttribute("style", style);
     if (line || element.className) element.classList.toggle("tamwick-word-line-metrics", !!line);
   }
