@@ -214,6 +214,8 @@ export type Spelling = {
   isAvailable(): Promise<boolean>;
   /** Other spellings of a wrong word, the likeliest first. `undefined` when it is right. */
   suggestions(word: string): Promise<string[] | undefined>;
+  /** Those that are wrong in all languages of the user. */
+  wrongWords(words: string[]): Promise<string[]>;
 };
 
 export type PictureSize = { width: number; height: number };

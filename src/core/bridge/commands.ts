@@ -283,6 +283,7 @@ export type TextCommands = {
   canCheckSpelling: Command<Nothing, boolean>;
   /** What a wrong word could be, the likeliest first. `null` when the word is right. */
   spellings: Command<{ word: string }, string[] | null>;
+  wrongWords: Command<{ words: string[] }, string[]>;
 };
 
 export type Commands = DocumentCommands &
@@ -303,6 +304,7 @@ const names: Record<CommandName, true> = {
   clipboard: true,
   canCheckSpelling: true,
   spellings: true,
+  wrongWords: true,
   state: true,
   fullscreen: true,
   new: true,

@@ -12,4 +12,5 @@ export const textCommands: Handlers<TextCommands> = {
   canCheckSpelling: ({ shell }) => shell.spelling.isAvailable(),
   spellings: async ({ shell }, { word }) =>
     (await shell.spelling.suggestions(String(word))) ?? null,
+  wrongWords: ({ shell }, { words }) => shell.spelling.wrongWords(words.map(String)),
 };

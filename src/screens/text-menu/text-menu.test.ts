@@ -10,7 +10,7 @@ import { press, userComputer } from "../../testing/user-computer";
 
 const canCheck = dictionaryConverter() && spellChecker() && systemDictionaries().length > 0;
 
-/** The browser draws its marks in red, and nothing else there is. */
+/** Marks are drawn in red, and nothing else there is. */
 async function redPixels(element: Locator): Promise<number> {
   const { data } = await sharp(await element.screenshot())
     .removeAlpha()
@@ -32,12 +32,7 @@ test.runIf(canCheck)("wrong words are marked, and the menu has other spellings",
   const text = page.locator(".document-content p");
   await text.waitFor();
   await page.keyboard.type("A wrold of wonders. ");
-  // The browser reads its dictionary at the first words, and marks them with the next ones.
-  const writeOn = async () => {
-    await page.keyboard.type("More. ");
-    return redPixels(text);
-  };
-  await expect.poll(writeOn, { interval: 500 }).toBeGreaterThan(20);
+  await expect.poll(() => redPixels(text)).toBeGreaterThan(20);
 
   await text.click({ button: "right", position: { x: 30, y: 8 } });
   await choose(page, "world");

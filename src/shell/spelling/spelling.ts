@@ -5,6 +5,7 @@ import type { Spelling } from "../shell";
 import { giveDictionaries } from "./browser-dictionaries";
 import { systemDictionaries } from "./system-dictionaries";
 import { spellChecker, WordChecker } from "./word-checker";
+import { wrongWords } from "./wrong-words";
 
 const most = 5; // suggestions
 
@@ -32,6 +33,17 @@ export class SystemSpelling implements Spelling {
     // The first of each language before the second of any.
     const inTurn = Array.from({ length: most }, (_, i) => lists.map((list) => list[i])).flat();
     return [...new Set(inTurn.filter((other) => other !== undefined))].slice(0, most);
+  }
+
+  async wrongWords(words: string[]) {
+    const program = spellChecker();
+    if (!program) return [];
+    let wrong = words.filter((word) => /^[\p{L}\p{M}'’-]+$/u.test(word));
+    for (const { path } of this.#dictionaries) {
+      const found = new Set(await wrongWords(program, path, wrong));
+      wrong = wrong.filter((word) => found.has(word));
+    }
+    return this.#dictionaries.length > 0 ? wrong : [];
   }
 
   end() {

@@ -143,7 +143,11 @@ export function fakeShell<Handover = unknown>(folder: string): FakeShell<Handove
       },
     },
     pictures,
-    spelling: { isAvailable: async () => true, suggestions: async () => undefined },
+    spelling: {
+      isAvailable: async () => true,
+      suggestions: async () => undefined,
+      wrongWords: async () => [],
+    },
     openAddress: async (address) => void shell.opened.push(address),
 
     answerDialog: (kind, answer) => void answers.push({ kind, answer }),

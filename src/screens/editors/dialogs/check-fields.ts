@@ -28,7 +28,8 @@ export function checkFields(form: HTMLFormElement): boolean {
     field.setCustomValidity(hint);
     if (!hint) continue;
     field.addEventListener("input", () => field.setCustomValidity(""), { once: true });
-    field.reportValidity();
+    // The browser takes away a hint that comes while a key is still being pressed.
+    setTimeout(() => field.reportValidity());
     return false;
   }
   return true;

@@ -4,6 +4,7 @@ import type { Editor } from "@tiptap/core";
 import { Selection } from "@tiptap/pm/state";
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { shortcutKey } from "../../shortcut-key";
+import { markWrongWords } from "../../wrong-words/mark-wrong-words";
 import { useOpenDocument } from "./open-document";
 import { useReferenceEvents } from "./references/reference-events";
 import { reachAcrossPage } from "./selection/reach-across-page";
@@ -29,6 +30,7 @@ export function EditingSurface() {
   }, [editor]);
 
   useEffect(() => focusSelection(editor.view), [editor]);
+  useEffect(() => markWrongWords(editor.view.dom), [editor]);
   useEffect(() => selectReadOnlyText(editor), [editor]);
   useEffect(() => findPlaceAgain(editor), [editor]);
 

@@ -10,8 +10,9 @@ import {
   Transaction,
 } from "@codemirror/state";
 import { Decoration, EditorView, type DecorationSet } from "@codemirror/view";
-import { useEffectEvent, useLayoutEffect, useRef } from "react";
+import { useEffect, useEffectEvent, useLayoutEffect, useRef } from "react";
 import { endlessPieces, pieceStyle } from "../../../core/model/text/strangers-text";
+import { markWrongWords } from "../../wrong-words/mark-wrong-words";
 import { keys, tabKey } from "./keys";
 import { keepLineEnds, wholeText } from "./line-ends";
 import "./plain-text.css";
@@ -65,6 +66,8 @@ export function PlainText(props: PlainTextProps) {
   useLayoutEffect(() => {
     if (isDocument) view.current!.focus(); // whoever opens a file wants to type in it
   }, []);
+
+  useEffect(() => markWrongWords(view.current!.contentDOM), []);
 
   return <div className="plain-text" ref={place} />;
 }

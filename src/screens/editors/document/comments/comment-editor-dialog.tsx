@@ -1,6 +1,7 @@
 // The dialog in which a comment is written. A refusal shows in it and leaves the text.
 
 import {
+  useEffect,
   useLayoutEffect,
   useMemo,
   useRef,
@@ -17,6 +18,7 @@ import {
 } from "../../../../documents/review/comment-body";
 import { failureMessage } from "../../../failure-message";
 import { shortcutKey } from "../../../shortcut-key";
+import { markWrongWords } from "../../../wrong-words/mark-wrong-words";
 import { confirmWithEnter } from "../../dialogs/confirm-with-enter";
 import { CloseButton, Modal } from "../../dialogs/modal";
 import { useUnfinished } from "../../dialogs/use-unfinished";
@@ -67,6 +69,8 @@ export function CommentEditorDialog(props: CommentEditorDialogProps) {
   }, [doc]);
   const { body, text } = value;
   const isUnsaved = useUnfinished(text.trim() === "" || doc.eq(firstDoc) ? null : value, onWrite);
+
+  useEffect(() => markWrongWords(editor.view.dom), [editor]);
 
   const place = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
