@@ -13,7 +13,11 @@ export default defineConfig({
   test: {
     maxWorkers: 3,
     include: ["src/**/*.test.{ts,tsx}"],
-    setupFiles: ["src/testing/same-cases.ts", "src/testing/same-language.ts"],
+    setupFiles: [
+      "src/testing/same-cases.ts",
+      "src/testing/same-language.ts",
+      "src/testing/end-of-loading.ts",
+    ],
     // Far more than is ever needed, so that a busy machine fails no test.
     testTimeout: 400_000,
     hookTimeout: 120_000,

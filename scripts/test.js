@@ -6,11 +6,12 @@ import { readFileSync, rmSync } from "node:fs";
 import { prepare } from "./preparation.js";
 
 prepare();
+// Dates and numbers are expected as Americans write them, whoever runs the tests. So they need no
+// programs for his language.
+for (const name of ["LANGUAGE", "LC_ALL", "LC_TIME"]) delete process.env[name];
+process.env.LANG = "C.UTF-8";
 const { provideSystemPrograms } = await import("./provide-system-programs.js");
 await provideSystemPrograms({ virtualDisplay: true });
-
-// Dates and numbers are expected as Americans write them, whoever runs the tests.
-const { LANGUAGE, LC_ALL, LC_TIME, ...environment } = process.env;
 
 const report = "build/test-report.json";
 rmSync(report, { force: true });
@@ -25,7 +26,7 @@ const { status } = spawnSync(
     ...process.argv.slice(2),
   ],
   // Building the pages leaves the variable at "production", where React can't be tested.
-  { stdio: "inherit", env: { ...environment, LANG: "C.UTF-8", NODE_ENV: "test" } },
+  { stdio: "inherit", env: { ...process.env, NODE_ENV: "test" } },
 );
 const { numPassedTests, numFailedTests, numFailedTestSuites } = readReport();
 // A file that fails to load runs no test, and still is a failure.

@@ -202,19 +202,13 @@ test("the page's latest edits are handed over before the window closes", async (
     if (failures.length) throw failures[0];
   });
   emit("zezavav:flush", "one");
-  await vi.waitFor(() =>
-    expect(channel.send).toHaveBeenCalledWith("zezavav:flushed", { id: "one", ok: true }),
-  );
+  const lastSent = () => channel.send.mock.lastCall;
+  await expect.poll(lastSent).toEqual(["zezavav:flushed", { id: "one", ok: true }]);
 
   failures.push(new Error(""));
   emit("zezavav:flush", "two");
-  await vi.waitFor(() =>
-    expect(channel.send).toHaveBeenCalledWith("zezavav:flushed", {
-      id: "two",
-      ok: false,
-      error: "Finish or cancel the current edit before closing.",
-    }),
-  );
+  const error = "Finish or cancel the current edit before closing.";
+  await expect.poll(lastSent).toEqual(["zezavav:flushed", { id: "two", ok: false, error }]);
 
   unsubscribe();
   emit("zezavav:flush", "three");

@@ -3,7 +3,7 @@
 
 import { readdirSync } from "node:fs";
 import path from "node:path";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { serverForTest } from "../../testing/server/server-for-test";
 import { Computer } from "../../workspace/sync/testing/computer";
@@ -91,7 +91,7 @@ test("what is edited or deleted while all is sent stays so, and is there once", 
   const change = "POST /api/native/zezavav/zezavav-organizer/:kind";
   server.inject({ kind: "late answer", by: 200, on: change });
   const sending = home.store.sendLocalItems();
-  await vi.waitFor(() => expect(server.organizer.items("contacts")).toHaveLength(1));
+  await expect.poll(() => server.organizer.items("contacts")).toHaveLength(1);
   await home.store.save("contacts", { id: ada!.id, phone: "1" }, { shown: ada });
   await home.store.save("contacts", ben!, { shown: ben, remove: true });
   await sending;

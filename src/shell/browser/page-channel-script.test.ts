@@ -20,6 +20,6 @@ test("after a long message that never arrived, the page still hears the next one
 
   receive(JSON.stringify({ kind: "waiting", paths: ["/message-1"] }));
   receive(JSON.stringify({ kind: "message", name: "news", value: "next" }));
-  await vi.waitFor(() => expect(heard).toHaveBeenCalledWith("next"));
+  await expect.poll(() => heard.mock.calls).toEqual([["next"]]);
   expect(fail).toHaveBeenCalledExactlyOnceWith(failure);
 });

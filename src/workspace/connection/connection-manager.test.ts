@@ -282,7 +282,7 @@ async function ruled(places: string[], make: (at: (place: string) => string) => 
     const cycles = () => clients.reduce((sum, client) => sum + client.cycles, 0);
     const before = cycles();
     of.syncNow();
-    await vi.waitFor(() => expect(cycles()).toBeGreaterThan(before));
+    await expect.poll(cycles).toBeGreaterThan(before);
     return clients.at(-1)!;
   };
   return { ...connection, at, manager, sync };

@@ -1,11 +1,8 @@
-import { readFileSync } from "node:fs";
-import { createRequire } from "node:module";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { accessibilityFaults } from "../../../testing/accessibility-faults";
 import type { FakeTamwick } from "../../testing/fake-tamwick";
 import { screensInBrowser, type Screens } from "../../testing/screens-in-browser";
-
-const checker = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
 
 let screens: Screens;
 let page: Page;
@@ -32,8 +29,7 @@ const focusedName = () =>
 
 /** What an accessibility checker finds, and what sticks out of the window. */
 async function faults() {
-  const found = (await page.evaluate(`${checker}; axe.run().then(({ violations }) =>
-    violations.map(({ id, nodes }) => id + ": " + nodes.map(({ target }) => target).join(", ")))`)) as string[];
+  const found = await accessibilityFaults(page);
   const sticksOut = await page.evaluate(() => document.documentElement.scrollWidth > innerWidth);
   return sticksOut ? [...found, "wider than the window"] : found;
 }

@@ -65,7 +65,7 @@ function open(
     notice: () => notice,
     unfinishedCells: () => unfinished?.().sheets[0]!.cells,
     async answer(refusal) {
-      await vi.waitFor(() => expect(checks).not.toHaveLength(0));
+      await expect.poll(() => checks).not.toHaveLength(0);
       checks.shift()!(refusal);
       await new Promise((resolve) => setTimeout(resolve));
     },
@@ -188,7 +188,7 @@ test("cut cells are moved once, in one step, and cutting can be undone, too", as
   paste(workbook, "C1");
   paste(workbook, "D1");
   expect(shown("A1", "A2", "C1", "D1")).toEqual(["", "100", "1200", ""]);
-  await vi.waitFor(() => expect(messages).toEqual([expect.stringMatching("not waiting any more")]));
+  await expect.poll(() => messages).toEqual([expect.stringMatching("not waiting any more")]);
   void workbook.undo();
   paste(workbook, "D1");
   expect(shown("A1", "A2", "C1", "D1")).toEqual(["", "100", "", "1200"]);
@@ -289,7 +289,7 @@ test("cells that can't be moved say why, and stay", async () => {
   cut(workbook, "A1:A2");
   paste(workbook, "C1");
   paste(other.workbook, "C1");
-  await vi.waitFor(() => expect(messages).toHaveLength(3));
+  await expect.poll(() => messages).toHaveLength(3);
   expect([...messages, ...other.messages]).toEqual([
     "Select up to 100,000 cells for this.",
     "Select all of the merged cells to cut them.",
@@ -309,7 +309,7 @@ test("in an imported workbook, cells are moved unless its rules would have to fo
   const { cut, paste } = clipboard();
   cut(workbook, "A1:A2");
   paste(workbook, "D1");
-  await vi.waitFor(() => expect(messages).toEqual([expect.stringMatching("A rule of this")]));
+  await expect.poll(() => messages).toEqual([expect.stringMatching("A rule of this")]);
   cut(workbook, "A1");
   paste(workbook, "D1");
   expect(shown("A1", "D1", "A2")).toEqual(["", "1200", "100"]);

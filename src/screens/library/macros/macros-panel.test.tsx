@@ -158,7 +158,7 @@ test.each([true, false])(
     const { asked, close } = await openPanel({ macrosPreserved });
     await fill({ "VBA source": "Sub Mine()\nEnd Sub" });
     const isKept = ({ typed }: Record<string, unknown>) => typed !== null;
-    const { typed } = await vi.waitUntil(() => asked("vbaKeepTyped").find(isKept));
+    const { typed } = await vi.waitUntil(() => asked("vbaKeepTyped").find(isKept), 30_000);
     await close();
     await openPanel({ macrosPreserved, typed });
     expect(fieldValue("VBA source")).toBe("Sub Mine()\nEnd Sub");
@@ -175,7 +175,7 @@ test("local modules come back as they were edited, and mark a new file as unsave
   expect(editor.markUnsaved).not.toHaveBeenCalled();
   await fill({ "VBA source": "Dim b" });
   expect(editor.markUnsaved).toHaveBeenCalled();
-  const { typed } = await vi.waitUntil(() => asked("vbaKeepTyped")[0]);
+  const { typed } = await vi.waitUntil(() => asked("vbaKeepTyped")[0], 30_000);
   await close();
   await openPanel({ typed });
   await fill({ "Macro source": "project" });

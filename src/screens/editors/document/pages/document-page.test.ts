@@ -1,7 +1,7 @@
 // What only a browser knows of a page: how high its lines are and where its pages begin.
 
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { BlockNode, Mark, RichDocument } from "../../../../documents/model/rich-document";
 import {
   cell,
@@ -24,6 +24,7 @@ let page: Page;
 beforeAll(async () => void (screens = await screensInBrowser()));
 // A page of its own, which has loaded no fonts yet.
 beforeEach(async () => void (page = await screens.open({ width: 1380, height: 900 })));
+afterEach(() => page?.close());
 afterAll(() => screens?.close());
 
 /** Outside the text, where looking for roles would take seconds. */

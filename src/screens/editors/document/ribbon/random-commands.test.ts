@@ -53,7 +53,7 @@ test("whatever is clicked leaves a document that can be saved, and can be undone
         editor.view.dispatch(
           tr.setSelection(between(at(start), at(Math.min(start + length / 5, 1)))),
         );
-        operate(control, document, choice);
+        await operate(control, document, choice);
         editor.state.doc.check();
         validateRichDocument(document.model);
       }

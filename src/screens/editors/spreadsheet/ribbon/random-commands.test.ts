@@ -37,7 +37,7 @@ test("whatever is clicked leaves a workbook that can be saved, and can be undone
         const last = workbook.model.sheets.length - 1;
         workbook.goTo({ sheetIndex: Math.min(sheetIndex, last), selection });
         workbook.goTo({ activeCell: selection.split(":").at(-1)! });
-        operate(control, workbook, choice);
+        await operate(control, workbook, choice);
         await workbook.flush();
       }
       validateWorkbook(workbook.model);
