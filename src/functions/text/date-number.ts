@@ -16,3 +16,7 @@ export function dateNumber(
   if (!isDay || year < (date1904 ? 1904 : 1900)) return undefined;
   return dateSerial(year, Number(month), Number(day), date1904);
 }
+
+export function thisYear(): string {
+  return String(new Date().getFullYear());
+}

@@ -1,4 +1,4 @@
-// Dates with the name of their month, such as 5 March 2026: in English and in the user's language.
+// Dates with words, such as 5 March 2026 and 2026年3月5日: in English and in the user's language.
 
 import {
   americanSpelling,
@@ -6,7 +6,7 @@ import {
   type Spelling,
 } from "../../workbook/formats/local-spelling";
 import { shortYear } from "../dates/short-year";
-import { dateNumber } from "./date-number";
+import { dateNumber, thisYear } from "./date-number";
 import type { WrittenNumber } from "./written-values";
 
 export function namedDate(
@@ -26,15 +26,18 @@ export function namedDate(
 function spacedDate(
   text: string,
   date1904: boolean,
-  { language }: Spelling,
+  { language, dayCode }: Spelling,
 ): WrittenNumber | undefined {
   for (const way of [...waysIn(language), ...waysIn("en-US"), ...waysIn("en-GB")]) {
-    const { year = "", name = "", day = "" } = way.pattern.exec(text)?.groups ?? {};
-    const months = name ? monthsNamed(name.toLowerCase(), way.names) : [];
-    if (months.length !== 1) continue;
-    const number = dateNumber({ year, month: String(months[0]! + 1), day }, date1904);
+    const { year, name = "", month, day } = way.pattern.exec(text)?.groups ?? {};
+    if (!day) continue;
+    const months = month ? [Number(month) - 1] : monthsNamed(name.toLowerCase(), way.names);
+    if (months.length !== 1 || (!year && !dayCode)) continue;
+    const isWhole = way.names[months[0]!]?.[0] === name.toLowerCase();
+    if (!year && name && !isWhole && way.code.startsWith("m")) continue; // Mar 26 may be a month
+    const date = { year: year ?? thisYear(), month: String(months[0]! + 1), day };
+    const number = dateNumber(date, date1904);
     if (number === undefined) return undefined;
-    const isWhole = way.names[months[0]!]![0] === name.toLowerCase();
     const code = way.code
       .replace("mmmm", isWhole ? "mmmm" : "mmm")
       .replace(/\bd\b/, day.startsWith("0") ? "dd" : "d");
@@ -61,23 +64,27 @@ type Way = {
 const known = new Map<string, Way[]>();
 
 function waysIn(language: string): readonly Way[] {
-  const ways = known.get(language) ?? (["long", "short"] as const).flatMap(wayWith);
+  const ways =
+    known.get(language) ??
+    ([{ year: "numeric" }, {}] as const).flatMap((year) =>
+      (["long", "short"] as const).flatMap((month) => wayWith(month, year)),
+    );
   known.set(language, ways);
   return ways;
 
-  function wayWith(month: "long" | "short"): Way[] {
+  function wayWith(month: "long" | "short", year: { year?: "numeric" }): Way[] {
     const partsOf = (month: "long" | "short", at = 0) =>
-      datePartsIn(language, { day: "numeric", month, year: "numeric" }, at);
+      datePartsIn(language, { day: "numeric", month, ...year }, at);
     const nameOf = (parts: Intl.DateTimeFormatPart[]) =>
       parts
         .find(({ type }) => type === "month")!
         .value.toLowerCase()
         .replace(".", "");
     const parts = partsOf(month);
-    if (/\d/.test(nameOf(parts))) return [];
+    if (!/\p{L}/u.test(parts.map(({ value }) => value).join(""))) return [];
     return [
       {
-        pattern: new RegExp(`^${parts.map(patternOf).join("")}$`, "iu"),
+        pattern: new RegExp(`^${parts.map(patternOf).join("").replace(/ /g, "\\s")}$`, "iu"),
         code: parts.map(codeOf).join(""),
         names: Array.from({ length: 12 }, (_, at) => [
           nameOf(partsOf("long", at)),
@@ -94,17 +101,23 @@ function patternOf({ type, value }: Intl.DateTimeFormatPart): string {
     case "year":
       return String.raw`(?<year>\d{4})`;
     case "month":
-      return String.raw`(?<name>\p{L}+)\.?`;
+      return /\d/.test(value)
+        ? value.replace(/\d+/, String.raw`(?<month>\d{1,2})`)
+        : String.raw`(?<name>[\p{L}\p{M}]+)\.?`;
     case "day":
       return String.raw`(?<day>\d{1,2})(?:er)?`; // 1er mars 2026
     default:
-      return value.replace(/[.,]/g, "[$&]?").replace(/\s/g, "\\s");
+      return value
+        .replace(/\s/g, " ")
+        .replace(/[.,]/g, "[$&]?")
+        .replace(/^\[\.\]\? $/, "(?:[.] ?| )") // 5.März
+        .replace(/^ (\p{L}+\[.*)$/u, "(?: ?$1)?"); // in Bulgaria, a year may end so
   }
 }
 
 function codeOf({ type, value }: Intl.DateTimeFormatPart): string {
   if (type === "year") return "yyyy";
-  if (type === "month") return "mmmm";
   if (type === "day") return "d";
-  return /\p{L}/u.test(value) ? `"${value}"` : value;
+  if (type === "month" && !/\d/.test(value)) return "mmmm";
+  return value.replace(/[^\d.,]*\p{L}[^\d]*/u, '"$&"').replace(/\d+/, "m");
 }

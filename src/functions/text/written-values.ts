@@ -2,13 +2,15 @@
 // Codes, versions and telephone numbers are none.
 
 import type { Spelling } from "../../workbook/formats/local-spelling";
+import { plainDigits } from "./plain-digits";
 import { writtenAmount } from "./written-amounts";
 import { writtenDate } from "./written-dates";
 import { writtenTime } from "./written-times";
 
 export type WrittenNumber = {
   number: number;
-  code: string; // the number format that shows it as it is written
+  code: string; // the number format that shows it as it is written, but for this sign
+  sign?: { text: string; isLast: boolean };
 };
 
 /** A date such as 5/6/2024 is unclear where nobody knows who wrote it. */
@@ -17,8 +19,8 @@ export function writtenNumber(
   date1904: boolean,
   spelling?: Spelling,
 ): WrittenNumber | "unclear date" | undefined {
-  if (!/\d/.test(written)) return undefined;
-  const text = written.trim();
+  const text = plainDigits(written.trim(), spelling?.language);
+  if (!/\d/.test(text)) return undefined;
   const [, day, between, time] = /^(.*\d)(,? |T)(\d{1,2}:\d\d.*)$/.exec(text) ?? [];
   if (!day) {
     return (

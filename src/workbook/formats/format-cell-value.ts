@@ -1,6 +1,7 @@
 // The text that a cell shows, on the screen, in print and to macros.
 
 import type { CellFormat, CellType, CellValue } from "../model/workbook-model";
+import { isElapsedCode } from "./date-code";
 import { formatExcelCode } from "./format-excel-code";
 import { localSpelling, type Spelling } from "./local-spelling";
 import { numberFormatCode } from "./number-format";
@@ -29,7 +30,9 @@ export function formatCellValue(
   const number = Number(value);
   if (!Number.isFinite(number)) return String(value);
   try {
-    return formatExcelCode(shownCode(format, spelling), number, { date1904, spelling });
+    const code = shownCode(format, spelling);
+    const show = (number: number) => formatExcelCode(code, number, { date1904, spelling });
+    return number < 0 && isElapsedCode(code) ? `-${show(-number)}` : show(number);
   } catch {
     return "#VALUE!";
   }

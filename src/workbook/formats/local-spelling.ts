@@ -7,10 +7,12 @@ export type Spelling = {
   language: string; // of the names of months, and of TRUE where people type it
   decimalSign: "." | ",";
   groupSign: string; // between thousands
+  hasLakhs?: boolean; // and then between hundreds: 1,23,456
   dateSign: string; // between day, month and year
   isDayFirst: boolean; // before the month
   dateCode: string; // the number format of a whole date
   shortDateCode: string;
+  dayCode?: string; // of a day of this year; none where nobody knows when it was written
 };
 
 /** That of formulas, macros and files, too. */
@@ -27,10 +29,10 @@ export const americanSpelling: Spelling = {
 export function spellingIn(language: string): Spelling {
   // Austria has blanks between thousands only where no money is meant.
   const money = { style: "currency", currency: "EUR" } as const;
+  const partsOf = (options?: Intl.NumberFormatOptions) =>
+    new Intl.NumberFormat(language, options).formatToParts(1_234_567.5);
   const signOf = (type: "decimal" | "group", options?: Intl.NumberFormatOptions) =>
-    new Intl.NumberFormat(language, options)
-      .formatToParts(1_234_567.5)
-      .find((part) => part.type === type)?.value ?? "";
+    partsOf(options).find((part) => part.type === type)?.value ?? "";
   const date = datePartsIn(language);
   const dayAndMonth = datePartsIn(language, { day: "numeric", month: "numeric" });
   const order = dayAndMonth.map(({ type }) => type);
@@ -38,10 +40,12 @@ export function spellingIn(language: string): Spelling {
     language,
     decimalSign: signOf("decimal") === "," ? "," : ".",
     groupSign: signOf("group", money),
+    hasLakhs: partsOf().filter(({ type }) => type === "integer")[1]!.value.length === 2,
     dateSign: date.find(({ type }) => type === "literal")?.value.trim() ?? "/",
     isDayFirst: order.indexOf("day") < order.indexOf("month"),
     dateCode: codeOf(date),
     shortDateCode: codeOf(datePartsIn(language, { dateStyle: "short" })),
+    dayCode: codeOf(dayAndMonth),
   };
 }
 

@@ -39,7 +39,11 @@ export function showValue(
   const { known, isDate } = codeOfNumbers(code, spelling);
   if (isDate) return date1904 ? showIn1904(known, value) : format(known, value, libraryOptions);
   if (spelling === americanSpelling) return format(known, value, libraryOptions);
-  return format(known, value, { ...libraryOptions, locale: languageWithSigns(spelling) });
+  return format(known, value, {
+    ...libraryOptions,
+    locale: languageWithSigns(spelling),
+    grouping: spelling.hasLakhs ? [3, 2] : [3, 3],
+  });
 }
 
 type KnownCode = { known: string; isDate: boolean };

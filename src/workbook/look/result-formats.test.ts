@@ -56,7 +56,7 @@ test.each([
   ["=VLOOKUP(A2,A1:C2,2,TRUE)", "16:30"],
   ["=INDEX(A1:C2,1,3)", "$5"],
   ["=IF(C1>3,A1,A2)", "12/1/2026"],
-  ["=B1-B2", "-0.354166667"], // no time is before zero
+  ["=B1-B2", "-8:30"],
   ["=DATE(2026,12,31)", "12/31/2026"],
 ])("%s shows %s", (formula, text) => {
   expect(shown(typed({ ...cells, F1: formula }), "F1")).toBe(text);

@@ -7,7 +7,7 @@ import { cellName, type CellRectangle, rectangleBetween } from "../../formula/ce
 import { addresses } from "../../formula/cell-area";
 import { calculatedTree } from "../../formula/formula-tree";
 import type { Argument, WorksheetEngine } from "../../formula/types";
-import { isDateCode } from "../formats/date-code";
+import { isDateCode, isElapsedCode } from "../formats/date-code";
 import { formatFromCode, isTruthCode, numberFormatCode } from "../formats/number-format";
 import type { CellFormat, WorkbookModel, WorksheetModel } from "../model/workbook-model";
 import { findWorksheet } from "../names/find-name";
@@ -37,7 +37,7 @@ export class ResultFormats {
     const { formula, format } = sheet.cells[address] ?? {};
     if (!formula || format?.numberFormat || typeof value !== "number") return format;
     const code = codeWithoutLoss(this.#codeOf({ sheet, address }), value);
-    const isOutside = value < 0 && isDateCode(code); // there is no time before zero
+    const isOutside = value < 0 && isDateCode(code) && !isElapsedCode(code); // no day is before zero
     return code === general || isOutside ? format : { ...format, ...formatFromCode(code) };
   }
 

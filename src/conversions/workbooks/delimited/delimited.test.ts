@@ -134,6 +134,10 @@ test.each([
     [12.5, "12,50"],
   ], // two people
   [
+    ["1,00,000", "50,000"],
+    [100_000, 50_000],
+  ], // in India
+  [
     ["+1.250,50", "\u221212,5", "7,00-", "+49", "12-"],
     [1250.5, -12.5, -7, "+49", "12-"],
   ],
@@ -146,6 +150,7 @@ test.each([
 test.each([
   ["a;1.250", 'Sheet1!B1 "1.250"'], // people set fields apart so
   ["1,5;1.250", "Sheet1!B1 1250 {#,##0}"],
+  ["1,5;8.30", 'Sheet1!B1 "8.30"'], // a time
   ["1,5;5/1/2026", "Sheet1!B1 46027 {d/m/yyyy}"], // nobody who writes 1,5 begins with the month
 ])("in %s, the rest of the file tells", (text, line) => {
   expect(linesOf(text)[1]).toBe(line);
@@ -159,6 +164,8 @@ const germanBank = `Tag;Zweck;Konto;Betrag;Saldo;Ok
 test.each([
   germanBank,
   "Betrag;A\n+1.250,50;a\n\u221212,5;a\n-12,50;a\n1.250,00-;2026-01-05T10:15:00",
+  "Monat;Kapitel;Zeit;Betrag\n10.2026;1.9;8.30;12,50\n11.2026;1.10;16.45;12,5",
+  'Amount,Balance\n"1,23,456.78",5\n"45,000.00",5',
   "Datum;Belopp\n2026-01-05;-1 250,00\n2026-01-06 10:15:00;1 250\n2026-01-07;15%",
   'Date,Amount,Time\n12/31/2026,"-1,250.00",9:15 AM\n1/5/2026,12.50,37:30\n1/5/26,-0.00,1.5e-07',
   'Amount,Phone\n12.50,+4917012345\n980,+49 (170) 123-45\n15%,-\n-5,+12.00\n"1,250.00",3:2',

@@ -1,10 +1,12 @@
 // What the fields of a column tell about how numbers and dates are written in it: 25/9/2026 begins
 // with the day, and 12,5 has a decimal comma. 12/1/2026 and 1,250 may be either.
 
-export type DecimalSign = "." | ",";
+import { amountParts, type DecimalSign } from "../../../functions/text/amount-parts";
+import { localSpelling } from "../../../workbook/formats/local-spelling";
 
 export class ColumnHints {
   readonly #decimalSigns = new Set<DecimalSign>();
+  readonly #surelyDecimal = new Set<DecimalSign>(); // behind another sign, as in 1.250,00
   readonly #groupSigns = new Set<string>();
   readonly #dayFirst = new Set<boolean>();
 
@@ -13,6 +15,7 @@ export class ColumnHints {
     const all = new ColumnHints();
     columns.forEach((column) => {
       column.#decimalSigns.forEach((sign) => all.#decimalSigns.add(sign));
+      column.#surelyDecimal.forEach((sign) => all.#surelyDecimal.add(sign));
       column.#groupSigns.forEach((sign) => all.#groupSigns.add(sign));
       column.#dayFirst.forEach((isFirst) => all.#dayFirst.add(isFirst));
     });
@@ -24,16 +27,28 @@ export class ColumnHints {
     const [, first, , second] = dayAndMonth.exec(field) ?? [];
     if (Number(first) > 12) this.#dayFirst.add(true);
     if (Number(second) > 12) this.#dayFirst.add(false);
-    const [, digits] = amount.exec(field) ?? [];
-    const sign = digits && decimalSignIn(digits);
-    if (sign) this.#decimalSigns.add(sign);
-    const group = sign && /\d([^\d.,])\d{3}/.exec(digits)?.[1];
-    if (group) this.#groupSigns.add(group);
+    const possible = ([".", ","] as const).flatMap(
+      (sign) => amountParts(field, sign, localSpelling.language) ?? [],
+    );
+    const [only] = possible;
+    if (!only || possible.length > 1) return; // 1,250 may be either
+    const { decimalSign, groupSign, hasLakhs, fraction } = only;
+    this.#decimalSigns.add(decimalSign);
+    if (hasLakhs || (groupSign && fraction)) this.#surelyDecimal.add(decimalSign);
+    if (/[^.,]/.test(groupSign)) this.#groupSigns.add(groupSign);
   }
 
   /** Nothing where the fields are silent, or differ. */
   get decimalSign(): DecimalSign | undefined {
     return onlyOne(this.#decimalSigns);
+  }
+
+  get sureDecimalSign(): DecimalSign | undefined {
+    return onlyOne(this.#surelyDecimal);
+  }
+
+  get hasBothDecimalSigns(): boolean {
+    return this.#decimalSigns.size > 1;
   }
 
   get isDayFirst(): boolean | undefined {
@@ -51,18 +66,3 @@ function onlyOne<Value>(found: ReadonlySet<Value>): Value | undefined {
 }
 
 const dayAndMonth = /^(\d{1,2})([-/])(\d{1,2})\2\d{2,4}(?!\d)/;
-
-/** Digits, with a currency or a percent sign at most. */
-const amount =
-  /^[-+−–]?\p{Sc}?\s?-?((?:\d{1,3}(?:[\s'’.,]\d{3})+|\d+)(?:[.,]\d+)?)\s?[\p{Sc}%]?-?$/u;
-
-/** The last sign, unless it may set thousands apart. */
-function decimalSignIn(digits: string): DecimalSign | undefined {
-  const [, whole = "", last, fraction = ""] = /^(.*)([.,])(\d+)$/.exec(digits) ?? [];
-  if (!last) return undefined;
-  const sign = last as DecimalSign;
-  const other = sign === "." ? "," : ".";
-  if (whole.includes(sign)) return other; // 1.250.000
-  const isGroup = fraction.length === 3 && /^[1-9]\d{0,2}$/.test(whole);
-  return isGroup ? undefined : sign;
-}

@@ -2,10 +2,11 @@
 // was: what has two meanings is decided by its column, or else by the rest of the file. What
 // nothing decides stays text, and so do codes.
 
-import { typedValue } from "../../../workbook/edits/cells/typed-value";
+import type { DecimalSign } from "../../../functions/text/amount-parts";
+import { type TypedValue, typedValue } from "../../../workbook/edits/cells/typed-value";
 import type { Spelling } from "../../../workbook/formats/local-spelling";
 import { isNumberText } from "../../../workbook/model/number-text";
-import { ColumnHints, type DecimalSign } from "./column-hints";
+import { ColumnHints } from "./column-hints";
 import { withLocalNames } from "./written-signs";
 
 /** A number comes with the format that shows it as it is written. */
@@ -21,24 +22,17 @@ export class FieldReader {
     for (const fields of rows)
       fields?.forEach((field, column) => (columns[column] ??= new ColumnHints()).add(field));
     const file = ColumnHints.ofAll(columns);
-    this.#columns = columns.map((column) => possibleSpellings(column, file));
+    this.#columns = columns.map((column) => possibleSpellings(column, file, isForPeople));
     this.#isByPrograms = file.decimalSign ? file.decimalSign === "." : !isForPeople;
   }
 
   meaning(field: string, column: number): Meaning | undefined {
     if (field !== field.trim() || otherText.test(field)) return undefined;
-    const [, sign = "", size = "", end = ""] = signedAmount.exec(field) ?? [];
-    if (sign || end) {
-      const { value, code = numberCode(size) } = this.meaning(size, column) ?? {};
-      if (typeof value !== "number" || (sign && end)) return undefined;
-      return sign === "+"
-        ? { value, code: `"+"${code};-${code}` }
-        : { value: -value, code: `${code};${sign && `"${sign}"`}${code}${end && '"-"'}` };
-    }
     const read = this.#read(field, column);
-    if (!read || typeof read.value === "boolean" || read.code) return read as Meaning;
+    if (!read || typeof read.value === "boolean") return read as Meaning;
     const needsCode = /\D\d*0$/.test(field) && !/e/i.test(field);
-    return { value: Number(read.value), ...(needsCode && { code: numberCode(field) }) };
+    const code = read.code ?? (needsCode ? numberCode(field) : undefined);
+    return { value: Number(read.value), ...(code && { code: withSign(code, read) }) };
   }
 
   /** Of the numbers in a column. */
@@ -59,11 +53,12 @@ export class FieldReader {
   }
 }
 
-/**
- * Banks write +12,00 and the minus of books, and accounts 12,00-. Without a fraction, +49 is
- * dialled, and 12- goes on.
- */
-const signedAmount = /^(\+(?=.*[.,]\d\d$)|[−–]|)(\d.*?)((?<=[.,]\d\d)-|)$/;
+/** Banks write +12,00 and the minus of books, and accounts 12,00-. */
+function withSign(code: string, { sign }: TypedValue): string {
+  if (!sign) return code;
+  const signed = sign.isLast ? `${code}"${sign.text}"` : `"${sign.text}"${code}`;
+  return sign.text === "+" ? `${signed};-${code}` : `${code};${signed}`;
+}
 
 function numberCode(field: string): string {
   const [, decimals = ""] = /[.,](\d+)$/.exec(field) ?? [];
@@ -80,8 +75,15 @@ const isClearYear = /^\d{1,2}\D\d{1,2}\D\d{4}|^\d\d\.\d\d\.\d\d(?!\d)/;
 /** One where the column or the file tells, otherwise two. */
 type Spellings = { amounts: Spelling[]; dates: Record<string, Spelling[]> };
 
-function possibleSpellings(column: ColumnHints, file: ColumnHints): Spellings {
-  const told = column.decimalSign ?? file.decimalSign;
+function possibleSpellings(
+  column: ColumnHints,
+  file: ColumnHints,
+  isForPeople: boolean,
+): Spellings {
+  // Beside 12,50, people mean a time with 8.30, or a chapter.
+  const isMixed = isForPeople && file.hasBothDecimalSigns;
+  const usualSign = isMixed && column.decimalSign ? (file.sureDecimalSign ?? ",") : undefined;
+  const told = column.sureDecimalSign ?? usualSign ?? column.decimalSign ?? file.decimalSign;
   // Nobody begins with the month who writes 1,5.
   const usualOrder = file.decimalSign === "," ? true : undefined;
   const isDayFirst = column.isDayFirst ?? file.isDayFirst ?? usualOrder;

@@ -1,20 +1,26 @@
 // How a text file writes a value, kept in the format of its cell as an example such as "1.234,5"
 // or "True". Cells take it along wherever they move, and go back into text files by it.
 
+import type { DecimalSign } from "../../../functions/text/amount-parts";
 import { typedValue } from "../../../workbook/edits/cells/typed-value";
 import { isDateCode } from "../../../workbook/formats/date-code";
 import { formatExcelCode } from "../../../workbook/formats/format-excel-code";
 import { logicalWords } from "../../../workbook/formats/date-languages";
 import { americanSpelling, localSpelling } from "../../../workbook/formats/local-spelling";
-import type { DecimalSign } from "./column-hints";
 
 /** Files have the signs of any country. Months and TRUE are called as by the user, or in English. */
-export const withLocalNames = { ...americanSpelling, language: localSpelling.language };
+export const withLocalNames = {
+  ...americanSpelling,
+  language: localSpelling.language,
+  hasLakhs: true,
+};
 
-const numberExample = /^1([\s.,'’]?)234([.,])5$/;
+const numberExample = /^1([\s.,'’]?)(?:234|23,456)([.,])5$/;
+const lakhs = /\d,\d\d,\d{3}/;
 
 /** With the sign that a field has between thousands, if any. */
 export function exampleOf(field: string, decimalSign: DecimalSign): string {
+  if (lakhs.test(field)) return `1,23,456${decimalSign}5`;
   const sign = /\d(\D)\d{3}(?!\d)/.exec(field)?.[1] ?? "";
   return `1${sign === decimalSign ? "" : sign}234${decimalSign}5`;
 }
@@ -34,7 +40,8 @@ export function numberLike(
   if (code === "General") return String(value).replace(".", decimalSign!);
   if (isDateCode(code))
     return formatExcelCode(code, Number(value), { date1904, spelling: withLocalNames });
-  const shown = formatExcelCode(code, Number(value)).trim();
+  const spelling = { ...americanSpelling, hasLakhs: lakhs.test(example) };
+  const shown = formatExcelCode(code, Number(value), { spelling }).trim();
   return shown.replace(/\d[\d,]*(?:\.\d+)?/, (digits) =>
     digits.replace(/[.,]/g, (sign) => (sign === "." ? decimalSign! : groupSign!)),
   );
@@ -55,7 +62,7 @@ export function readLike(
     dateSign: /^\d+([-/.])/.exec(written)?.[1] ?? "/",
     isDayFirst: /^d/i.test(code),
   };
-  const read = typedValue(written.replace(/^\+/, "").replace(/^−/, "-"), { date1904, spelling });
+  const read = typedValue(written, { date1904, spelling });
   return read && Number(read.value);
 }
 

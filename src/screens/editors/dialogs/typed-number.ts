@@ -1,24 +1,18 @@
 // Numbers in fields, as people write them in the language of their system. The browser's own number
 // fields go by the browser's language and drop the signs of others: "18,5" would become 185.
 
+import { amountOf } from "../../../functions/text/amount-parts";
+import { possibleParts } from "../../../functions/text/written-amounts";
 import { localSpelling, type Spelling } from "../../../workbook/formats/local-spelling";
 
-type Signs = Pick<Spelling, "decimalSign" | "groupSign">;
-
-/** NaN for what is no number. Either sign begins the decimals, unless it stands between thousands. */
-export function typedNumber(text: string, signs: Signs = localSpelling): number {
-  const number = withoutGroups(text.trim().replace("−", "-"), signs);
-  return /^[-+]?(\d+[.,]?\d*|[.,]\d+)$/.test(number) ? Number(number.replace(",", ".")) : NaN;
-}
-
-function withoutGroups(text: string, { decimalSign, groupSign }: Signs): string {
-  const [whole = "", ...decimals] = text.split(decimalSign);
-  const [first = "", ...others] = whole.split(groupSign.trim() || /\s/);
-  const isGrouped = /^[-+]?[1-9]\d{0,2}$/.test(first) && others.every((one) => /^\d{3}$/.test(one));
-  return isGrouped ? [first + others.join(""), ...decimals].join(decimalSign) : text;
+/** NaN for what is no number. Fields hold nothing else, so 18.5 is one in every country. */
+export function typedNumber(text: string, spelling: Spelling = localSpelling): number {
+  const typed = text.trim().replace(/(?<!\d)0+(?=\d)|[.,]$/g, "");
+  const parts = possibleParts(typed, spelling);
+  return parts && parts.before + parts.after === "" ? amountOf(parts) : NaN;
 }
 
 /** With up to three decimals, and nothing for NaN. */
-export function numberText(value: number, { decimalSign }: Signs = localSpelling): string {
+export function numberText(value: number, { decimalSign }: Spelling = localSpelling): string {
   return Number.isNaN(value) ? "" : `${Number(value.toFixed(3))}`.replace(".", decimalSign);
 }

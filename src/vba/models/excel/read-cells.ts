@@ -2,8 +2,7 @@
 
 import { parseCellRef } from "../../../formula/cell-address";
 import { formatCellValue } from "../../../workbook/formats/format-cell-value";
-import { americanSpelling } from "../../../workbook/formats/local-spelling";
-import { numberFormatCode } from "../../../workbook/formats/number-format";
+import { isDateNumberFormat, numberFormatCode } from "../../../workbook/formats/number-format";
 import { a1ToR1c1 } from "../../../formula/rewriting/r1c1";
 import { isBlankCell } from "../../../calculation/cell-content";
 import type { CellValue, WorksheetCell } from "../../../workbook/model/workbook-model";
@@ -23,7 +22,9 @@ export function readValue(run: WorkbookRun, range: RangeObject, isPlain: boolean
   const contentOf = cellContents(run, range);
   return readEach(run, range, (cell, address) => {
     const { value, isError } = contentOf(cell, address);
-    const format = run.formatOf(range.sheet, address, value);
+    // Money has four decimals for macros, so an amount that only looks like its neighbours is none.
+    const shown = run.formatOf(range.sheet, address, value);
+    const format = isDateNumberFormat(shown) ? shown : cell?.format;
     return readWorksheetValue(value, isError, { format, date1904, isPlain });
   });
 }
@@ -53,11 +54,7 @@ export function readText(run: WorkbookRun, range: RangeObject): VbaValue {
     if (common !== undefined && key !== common) return VBA_NULL;
     common = key;
     const type = cell?.formula ? undefined : cell?.type;
-    shown = formatCellValue(value, format, {
-      date1904,
-      spelling: americanSpelling,
-      ...(type && { type }),
-    });
+    shown = formatCellValue(value, format, { date1904, ...(type && { type }) });
   }
   return shown;
 }

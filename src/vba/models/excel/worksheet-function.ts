@@ -27,7 +27,10 @@ export const worksheetFunctionKind: ExcelObjectKind<"worksheetFunctions"> = {
 
 function calculate(run: WorkbookRun, name: string, args: readonly VbaValue[]): VbaValue {
   if (name === "offset") throw new VbaError(438);
-  const texts = Array.from(args, (value) => argumentText(run, value));
+  const { date1904 } = run.model;
+  const texts = Array.from(args, (value) =>
+    argumentText(run, hasConditions.test(name) ? withClearDate(value, date1904) : value),
+  );
   const dated = dateFunction(run, name, args);
   if (dated !== undefined) return resultOf(dated, dated === "#NUM!");
   // "_" stands for the dot, which names of macros can't have.
@@ -44,8 +47,7 @@ function resultOf(value: VbaValue, isError: boolean): VbaValue {
 }
 
 function argumentText({ model }: WorkbookRun, value: VbaValue): string {
-  if (typeof value === "string")
-    return `"${withClearDate(value, model.date1904).replaceAll('"', '""')}"`;
+  if (typeof value === "string") return `"${value.replaceAll('"', '""')}"`;
   if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
   if (typeof value === "number" && Number.isFinite(value)) return String(value);
   const sheet = isExcelObject(value, "range") && model.sheets[value.sheet];
@@ -53,10 +55,13 @@ function argumentText({ model }: WorkbookRun, value: VbaValue): string {
   return quotedSheet(sheet.name) + areaText(rectangle(value as ExcelObject<"range">));
 }
 
-/** Formulas can't tell what ">=7/1/2026" means. Macros write dates so, with the month first. */
-function withClearDate(condition: string, date1904 = false): string {
-  const [, sign = "", limit = ""] = /^([<=>]+)(.+)$/.exec(condition) ?? [];
-  if (writtenNumber(limit, date1904) !== "unclear date") return condition;
-  const date = writtenNumber(limit, date1904, americanSpelling);
+const hasConditions = /^(count|sum|average|min|max)ifs?$/;
+
+/** Formulas can't tell what 7/1/2026 means. Macros write dates so, with the month first. */
+function withClearDate(condition: VbaValue, date1904 = false): VbaValue {
+  if (typeof condition !== "string") return condition;
+  const [, sign, limit] = /^([<=>]*)(.*)$/s.exec(condition)!;
+  if (writtenNumber(limit!, date1904) !== "unclear date") return condition;
+  const date = writtenNumber(limit!, date1904, americanSpelling);
   return typeof date === "object" ? `${sign}${date.number}` : condition;
 }

@@ -7,7 +7,6 @@ import { calculatedTree } from "../../../formula/formula-tree";
 import { r1c1ToA1 } from "../../../formula/rewriting/r1c1";
 import { relativeFormula } from "../../../formula/rewriting/relative-formula";
 import { parseCellInput } from "../../../workbook/edits/cells/cell-input";
-import { localSpelling, type Spelling } from "../../../workbook/formats/local-spelling";
 import { patchedFormat } from "../../../workbook/edits/cells/format-range";
 import { emptiedCell } from "../../../workbook/edits/cells/with-cells";
 import { withRenamedHeadings } from "../../../workbook/edits/tables/renamed-headings";
@@ -20,6 +19,7 @@ import { columnCount, firstCell, rectangle, rowCount, visitedCells } from "./cel
 import type { RangeObject } from "./excel-object";
 import type { WorkbookRun } from "./workbook-run";
 import { writeWorksheetValue } from "./worksheet-value";
+import { isUnclearText, macroSpelling, withClearDates } from "./written-texts";
 
 const longestText = 100_000; // UTF-16 units
 
@@ -103,23 +103,14 @@ function newCell(
   const isText = format?.numberFormat === "text";
   const isValue = member === "value" || member === "value2";
   const formula = isText && isValue ? undefined : formulaOf(content, place, member);
-  if (formula !== undefined) return { ...parseCellInput(formula, rest), type: "text" };
-  const isAsWritten = isText || content.startsWith("=");
+  if (formula !== undefined)
+    return { ...parseCellInput(withClearDates(formula), rest), type: "text" };
+  const isAsWritten = isText || content.startsWith("=") || isUnclearText(content);
   if (isAsWritten) return { ...rest, value: content, type: "text" };
   const { date1904 } = model;
   const written = parseCellInput(content, rest, { date1904, spelling: macroSpelling });
   return written.type === "text" ? parseCellInput(content, rest, model) : written;
 }
-
-/**
- * Macros write numbers like formulas, and dates as their own CStr does, with the month first. The cell
- * shows the day as people write it there.
- */
-const macroSpelling: Spelling = {
-  ...localSpelling,
-  ...{ decimalSign: ".", groupSign: ",", isDayFirst: false },
-  ...(localSpelling.isDayFirst && { dateSign: "" }), // no such date looks as people write it
-};
 
 /** Texts that only begin like a formula, such as "== Sum ==", have always stayed texts in Value. */
 function formulaOf(text: string, place: Place, member: WrittenMember): string | undefined {

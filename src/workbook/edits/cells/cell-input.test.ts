@@ -47,6 +47,10 @@ test.each([
   ["sv-SE", "12,50 kr", 12.5],
   ["sv-SE", "26-12-01", 46357],
   ["de-CH", "1'250.50", 1250.5],
+  ["en-IN", "12,34,567", 1234567],
+  ["pl-PL", "12,50 PLN", 12.5],
+  ["hr-HR", "1. 12. 2026.", 46357],
+  ["ja-JP", "2026年12月1日", 46357],
 ])("in %s, %s shows so, and is edited so", (language, text, value) => {
   const typing = { spelling: spellingIn(language) };
   const cell = parseCellInput(text, undefined, typing);
@@ -61,7 +65,8 @@ test.each([
   ["de-DE", "12/1/2026", "12.1.2026"], // the twelfth of January
   ["sv-SE", "5/1/2026", "2026-01-05"],
   ["fr-FR", "1,250.00", "1 250,00"],
-  ["de-DE", "12.5", "12,5"],
+  ["de-DE", "12.5 €", "12,5 €"],
+  ["de-DE", "12,- €", "12,00 €"],
   ["de-DE", "WAHR", "TRUE"],
   ["en-US", "+3,400.50", "3,400.50"],
   ["en-US", "−12.50", "-12.50"], // from a web page
@@ -87,10 +92,25 @@ test.each([
     "29.02.2027",
   ].map((text) => ["en-US", text]),
   ["fr-FR", "1.250"], // 1250 to some, 1.25 to others
+  ...["1.10", "10.2026", "8.30", "15.3"].map((text) => ["de-DE", text]), // a chapter, month, time, day
   ["da-DK", "Sand"], // and SAND is true
 ])("in %s, %s stays a text", (language, text) => {
   const typing = { spelling: spellingIn(language!) };
   expect(parseCellInput(text!, undefined, typing)).toEqual({ value: text, type: "text" });
+});
+
+test.each([
+  ["de-DE", "5.3."],
+  ["de-DE", "5. März"],
+  ["en-GB", "5 March"],
+  ["en-US", "March 5"],
+  ["ja-JP", "3月5日"],
+])("in %s, %s is a day of this year", (language, text) => {
+  const typing = { spelling: spellingIn(language) };
+  const day = Date.UTC(new Date().getFullYear(), 2, 5) / 86_400_000 + 25_569;
+  const cell = parseCellInput(text, undefined, typing);
+  expect(cell.value).toBe(day);
+  expect(cellInputText(cell, typing)).toBe(text);
 });
 
 const custom = (formatCode: string) => ({ numberFormat: "custom", formatCode }) as const;

@@ -2,7 +2,7 @@
 // Only what has one meaning in the user's language is taken; all else stays text.
 
 import { isLogicalText } from "../../../functions/arguments/logical";
-import { writtenNumber } from "../../../functions/text/written-values";
+import { writtenNumber, type WrittenNumber } from "../../../functions/text/written-values";
 import { logicalWords } from "../../formats/date-languages";
 import { localSpelling, type Spelling } from "../../formats/local-spelling";
 import { isNumberText } from "../../model/number-text";
@@ -14,7 +14,7 @@ export type Typing = {
 };
 
 /** Plain numbers keep their text, so that 1.50 stays what was typed. */
-export type TypedValue = { value: CellValue; code?: string };
+export type TypedValue = { value: CellValue } & Partial<Pick<WrittenNumber, "code" | "sign">>;
 
 export function typedValue(
   typed: string,
@@ -27,7 +27,9 @@ export function typedValue(
   const plain = plainNumberText(text, spelling);
   if (plain !== undefined) return { value: plain, ...(longNumber.test(plain) && { code: "0" }) };
   const written = writtenNumber(text, date1904, spelling);
-  return typeof written === "object" ? { value: written.number, code: written.code } : undefined;
+  if (typeof written !== "object") return undefined;
+  const { number: value, ...look } = written;
+  return { value, ...look };
 }
 
 /** Cells without a format would show it with an exponent. */
@@ -36,10 +38,9 @@ const longNumber = /^-?\d{12,}$/;
 /** No number holds the digits of a card, and 1E5 is an article. */
 const code = /^\D*\d{16}|^\d+e\d/i;
 
+/** Where people write 1,5, a point stands in chapters, months and times: 1.10, 10.2026 and 8.30. */
 function plainNumberText(text: string, { decimalSign }: Spelling): string | undefined {
-  // In French, 1.250 may be either number.
-  if (code.test(text) || (decimalSign === "," && /^-?[1-9]\d{0,2}\.\d{3}$/.test(text)))
-    return undefined;
+  if (code.test(text) || (decimalSign === "," && text.includes("."))) return undefined;
   const plain = text.replace(decimalSign, ".").replace(/^(-?)\./, "$10.");
   return isNumberText(plain) && Number.isFinite(Number(plain)) ? plain : undefined;
 }

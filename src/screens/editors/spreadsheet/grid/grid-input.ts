@@ -15,6 +15,7 @@ import { rowPassesFilter } from "../../../../workbook/rules/filter";
 import { undoKey } from "../../../shortcut-key";
 import { cutCellsType, cutSelectedCells, forgetCutCells, pasteCutCells } from "../edits/cut-cells";
 import type { OpenWorkbook } from "../open-workbook";
+import { decimalKeyText } from "../typing/decimal-signs";
 import { withRoomForNumbers } from "./room-for-numbers";
 
 /** For the grid element: `<div {...gridInput(workbook)}>`. */
@@ -39,7 +40,7 @@ function handleGridKey(workbook: OpenWorkbook, event: KeyboardEvent) {
   else if (moves.has(key)) workbook.moveSelection(key, shiftKey);
   else if (ctrlKey && key === "PageUp") showSheetBeside(workbook, -1);
   else if (ctrlKey && key === "PageDown") showSheetBeside(workbook, 1);
-  else if (isTyped(event)) workbook.beginCellEdit(key);
+  else if (isTyped(event)) workbook.beginCellEdit(decimalKeyText(event, ""));
   else return;
   event.preventDefault();
 }

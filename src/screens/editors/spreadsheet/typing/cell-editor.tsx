@@ -6,6 +6,7 @@ import { useLayoutEffect, useRef, type KeyboardEvent, type TextareaHTMLAttribute
 import { TextArea } from "../../../look/text-area";
 import type { CellEdit } from "../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
+import { decimalKeyText } from "./decimal-signs";
 
 type CellTextProps = {
   text: string;
@@ -59,6 +60,9 @@ export function CellText({ text, origin, takesFocus = false, ...rest }: CellText
       event.preventDefault();
       if (!workbook.enterAndMove(event.key, event.shiftKey)) return;
       workbook.focusGrid();
+    } else if (event.code === "NumpadDecimal" && event.key !== decimalKeyText(event, text)) {
+      event.preventDefault();
+      document.execCommand("insertText", false, decimalKeyText(event, text));
     }
   }
 

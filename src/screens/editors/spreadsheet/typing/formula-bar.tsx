@@ -6,6 +6,7 @@ import { useWorkbook } from "../use-workbook";
 import type { SheetValues } from "../values/sheet-values";
 import { AllowedValues } from "./allowed-values";
 import { CellText } from "./cell-editor";
+import { misreadDecimal } from "./decimal-signs";
 
 export function FormulaBar() {
   const activeCell = useWorkbook((workbook) => workbook.activeCell);
@@ -26,23 +27,27 @@ export function FormulaBar() {
 
 /** Says why a formula can't be calculated, or what is missing in it. */
 function Remark() {
-  const remark = useWorkbook(({ cellEdit, values, activeCell, enteredCell }) => {
-    if (cellEdit) return undefined;
+  const shown = useWorkbook(({ cellEdit, values, activeCell, enteredCell }) => {
+    if (cellEdit) return remark(misreadDecimal(cellEdit.text));
     const ofEntry = enteredCell && saidOf(values, enteredCell);
     if (!ofEntry) return saidOf(values, activeCell);
     return { ...ofEntry, text: `${enteredCell}: ${ofEntry.text}` };
   }, sameValue);
   return (
-    remark && (
-      <span className={remark.isError ? "cell-remark error" : "cell-remark"} title={remark.text}>
-        {remark.text}
+    shown && (
+      <span className={shown.isError ? "cell-remark error" : "cell-remark"} title={shown.text}>
+        {shown.text}
       </span>
     )
   );
 }
 
 function saidOf(values: SheetValues, address: string) {
+  const { formula = "" } = values.sheet.cells[address] ?? {};
   const refusal = values.refusal(address);
-  const text = refusal || values.remark(address);
-  return text ? { text, isError: refusal !== "" } : undefined;
+  return remark(refusal || misreadDecimal(formula) || values.remark(address), refusal !== "");
+}
+
+function remark(text: string, isError = false) {
+  return text ? { text, isError } : undefined;
 }

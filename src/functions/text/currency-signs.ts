@@ -1,0 +1,30 @@
+// How people write the currencies that they use, as a pattern.
+
+/** Few of those without a sign: "TOP 10" and "ALL 50" would be money, too. */
+const everywhere = String.raw`[A-Z]{0,2}\p{Sc}|kr\.?|Kč|zł|Ft|lei|EUR|USD|GBP|CHF|SEK|NOK|DKK`;
+
+/** Short forms that no platform knows. */
+const spoken: Readonly<Record<string, string>> = {
+  CHF: String.raw`S?Fr\.?`,
+  INR: String.raw`Rs\.?`,
+  JPY: "円",
+};
+
+/** For someone of this language and country also its own currency. */
+export function currencySigns(language: string): string {
+  const region = language && new Intl.Locale(language).maximize().region!;
+  const own = Intl.supportedValuesOf("currency").filter(
+    (code) => region && code.startsWith(region),
+  );
+  return [
+    everywhere,
+    ...own.flatMap((code) => [code, signOf(code, language), spoken[code] ?? code]),
+  ].join("|");
+}
+
+/** Some are short forms with a point. */
+function signOf(currency: string, language: string): string {
+  const { format } = new Intl.NumberFormat(language, { style: "currency", currency });
+  const sign = format(0).replace(/[\p{Nd}.,٫\s\p{Cf}]/gu, "");
+  return String.raw`${sign.replace("$", String.raw`\$`)}\.?`;
+}
