@@ -148,6 +148,7 @@ export function fakeTamwick(given: Answers = {}): FakeTamwick {
     externalLink: () => true,
     website: () => true,
     feedback: () => true,
+    wrongWords: () => [],
     ...given,
   };
 
