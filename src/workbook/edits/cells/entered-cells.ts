@@ -7,7 +7,6 @@ import { isWithin } from "../../../formula/cell-area";
 import type { WorksheetEngine } from "../../../formula/types";
 import { cellValidationMessage, validationEvaluator } from "../../look/entry-check";
 import type { WorkbookModel } from "../../model/workbook-model";
-import { withLinesBelow } from "../tables/lines-below";
 import { withRenamedHeadings } from "../tables/renamed-headings";
 import { withoutEnteredCut } from "./cut-cells";
 import { type ChangedCells, withCells } from "./with-cells";
@@ -30,8 +29,7 @@ export function withUncheckedCells(
   entered: ChangedCells,
 ): WorkbookModel {
   const edited = withoutEnteredCut(withCells(model, sheetIndex, entered), sheetIndex, entered);
-  const named = withRenamedHeadings(model, edited, sheetIndex, entered);
-  return withLinesBelow(named, sheetIndex, entered);
+  return withRenamedHeadings(model, edited, sheetIndex, entered);
 }
 
 /**
