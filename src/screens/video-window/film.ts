@@ -43,18 +43,28 @@ export function showFilm(
     if (!signal.aborted) say(failureMessage(failure));
   };
   let reported = 0;
+  let hasFailed = false;
 
   async function report() {
     reported = Date.now();
     const duration = Number.isFinite(element.duration) ? element.duration : 0;
-    const playing = !element.paused && !element.ended;
-    const status = { id: row.id, time: element.currentTime, duration, playing };
+    const playing = !hasFailed && !element.paused && !element.ended;
+    // Before it is loaded, it stands at its beginning.
+    const time = element.readyState > 0 ? element.currentTime : latest().time;
+    const status = { id: row.id, time, duration, playing };
     await window.tamwickVideo.request("status", status).catch(fail);
+  }
+
+  /** The other window must not say that it plays. */
+  function giveUp(message: string) {
+    hasFailed = true;
+    void report();
+    onFailure(message);
   }
 
   on("loadedmetadata", () => {
     // Some films only give their sound, and raise no error.
-    if (element.videoWidth === 0) say(unplayable);
+    if (element.videoWidth === 0) giveUp(unplayable);
     else followState(element, latest(), say);
   });
   for (const event of ["play", "pause", "seeked"] as const) on(event, () => void report());
@@ -65,11 +75,11 @@ export function showFilm(
     await report();
     onEnd();
   });
-  on("error", () => onFailure(unplayable));
+  on("error", () => giveUp(unplayable));
   // The window closes: the film goes on from here, not from half a second before.
   window.addEventListener("pagehide", () => void report(), { signal });
 
-  const empty = attachPlaybackSource(element, row, { onError: onFailure });
+  const empty = attachPlaybackSource(element, row, { onError: giveUp });
   return () => {
     life.abort(); // emptying the element says that it is at its beginning
     empty();

@@ -1,6 +1,8 @@
 // Music and films in the real window, as people use them: from the disk, and from a server
 // whose tickets end while a film plays.
 
+import { writeFileSync } from "node:fs";
+import path from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { accessibilityFaults } from "../../../testing/accessibility-faults";
@@ -80,6 +82,22 @@ test("songs of the disk follow each other, and are there after a restart", async
   await second.press(/song\.opus/);
   await plays(second.page, "song.opus");
   expect(await accessibilityFaults(second.page)).toEqual([]);
+});
+
+test("the queue doesn't say that a film plays which its window can't play", async () => {
+  const { folder, choose, open } = await computer();
+  const damaged = path.join(folder, "damaged.mp4");
+  writeFileSync(damaged, "no film");
+  const { page, press } = await open("Video");
+  choose(damaged);
+  await press("Open videos");
+  await press(/damaged\.mp4/);
+  await page.getByText("Its codec may be unsupported").waitFor();
+  const opened = page.context().waitForEvent("page");
+  await press("Open in separate window");
+  const window = await opened;
+  await window.getByText("This video cannot be played.").waitFor();
+  await page.getByRole("button", { name: /damaged\.mp4.*Selected/ }).waitFor();
 });
 
 test("a film of the server moves between the windows, and goes on after a restart", async () => {

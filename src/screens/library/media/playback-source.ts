@@ -15,6 +15,8 @@ type SourceOptions = {
 };
 
 const buffered = 30; // seconds, ahead and behind
+const longestSilence = 30_000; // ms, before a title can be played
+const stopped = "The stream stopped. Check the server connection and open the item again.";
 
 /** Gives what empties the element again. Nothing that comes later reaches it. */
 export function attachPlaybackSource(
@@ -24,6 +26,14 @@ export function attachPlaybackSource(
 ): () => void {
   let isUndone = false;
   let stream: Hls | undefined;
+  let silence: ReturnType<typeof setTimeout> | undefined;
+
+  /** A server that falls silent raises no error. */
+  function waitForMore() {
+    clearTimeout(silence);
+    if (!isUndone && element.readyState === 0 && !element.error)
+      silence = setTimeout(() => onError(stopped), longestSilence);
+  }
 
   async function attach() {
     const playable = prepare ? await prepare(item.id) : item;
@@ -32,6 +42,9 @@ export function attachPlaybackSource(
     if (!StreamPlayer) {
       element.src = loadableAddress(playable.url);
       element.load();
+      for (const event of ["progress", "loadedmetadata", "error"])
+        element.addEventListener(event, waitForMore);
+      waitForMore();
       return;
     }
     stream = new StreamPlayer({
@@ -43,8 +56,7 @@ export function attachPlaybackSource(
       xhrSetup: (request, url) => request.open("GET", loadableAddress(url), true),
     });
     stream.on(StreamPlayer.Events.ERROR, (_, { fatal }) => {
-      if (fatal && !isUndone)
-        onError("The stream stopped. Check the server connection and open the item again.");
+      if (fatal && !isUndone) onError(stopped);
     });
     stream.loadSource(playable.url);
     stream.attachMedia(element);
@@ -56,6 +68,7 @@ export function attachPlaybackSource(
 
   return () => {
     isUndone = true;
+    clearTimeout(silence);
     stream?.destroy();
     element.pause();
     element.removeAttribute("src");

@@ -168,12 +168,51 @@ test("a film without a picture isn't played over black", async () => {
   expect(element.paused).toBe(true);
 });
 
-test("a stream that broke off goes on from there when it is chosen again", async () => {
-  use();
-  player.playQueue([row("a")]);
+test("songs that can't be played don't end the music, and are told of", async () => {
+  use("music");
+  player.configure({ repeat: true });
+  player.playQueue(["a", "damaged", "moved"].map((id) => row(id, { remote: undefined })));
   await settled();
   element.isLoaded();
   await settled();
+  element.tell("ended", { ended: true, paused: true });
+  await settled();
+  element.tell("error");
+  expect(report).toHaveBeenLastCalledWith(expect.stringMatching(/^damaged: This file could not/));
+  await settled();
+  element.tell("error");
+  await settled();
+  expect(player.state.selected).toBe("a");
+  element.tell("error"); // by now, none can
+  await settled();
+  expect(player.state).toMatchObject({ selected: "a", isPlaying: false, isPreparing: false });
+  expect(player.state.error).toContain("This file could not be played.");
+});
+
+test("a song whose server falls silent says so, and can be tried again", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  use("music");
+  player.playQueue([row("a"), row("b")]);
+  await vi.advanceTimersByTimeAsync(20_000);
+  element.tell("progress");
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(player.state.isPreparing).toBe(true);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(player.state).toMatchObject({ selected: "a", isPreparing: false });
+  expect(player.state.error).toContain("The stream stopped.");
+  const silent = element;
+  player.select("a", true);
+  expect(element).not.toBe(silent);
+});
+
+test("a stream that broke off goes on from there when it is chosen again", async () => {
+  use();
+  player.playQueue([row("a"), row("b")]);
+  await settled();
+  element.isLoaded();
+  await settled();
+  Object.assign(element, { error: { code: 2, MEDIA_ERR_NETWORK: 2 } });
   element.tell("error", { currentTime: 42, paused: true });
   expect(player.state.error).toContain("The server stream could not play.");
   player.select("a", true);

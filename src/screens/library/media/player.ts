@@ -60,6 +60,8 @@ export class Player {
   #resumeAt: { id: string; time: number } | undefined;
   /** The element can't go on. */
   #hasFailed = false;
+  /** Titles that can't be played, since the last one that could. */
+  readonly #passedOver = new Set<string>();
   /** In seconds, as the window last told it. */
   #timeInWindow = 0;
   /** Raised when the user chooses a title. */
@@ -264,6 +266,11 @@ export class Player {
       this.#hasFailed = true;
       this.#set({ error, isPreparing: false, isPlaying: false });
     };
+    const giveUp = () => {
+      const wasToPlay = this.#autoplay || this.#state.isPlaying;
+      fail(unplayable(row));
+      if (wasToPlay && !hasLostConnection(element)) this.#passOver(row);
+    };
     let hasPlayed = false; // before that, an element knows no place worth keeping
     let reported = 0;
 
@@ -283,12 +290,13 @@ export class Player {
         element.currentTime = placeWithin(element, this.#resumeAt.time);
         this.#resumeAt = undefined;
       }
-      if (hasNoPicture(element)) fail(unplayable(row));
-      else if (this.#autoplay) this.#play();
+      if (hasNoPicture(element)) return giveUp();
+      if (this.#autoplay) this.#play();
       this.#autoplay = false;
     });
     on("play", () => {
       hasPlayed = true;
+      this.#passedOver.clear();
       this.#set({ isPlaying: true, error: hasNoPicture(element) ? unplayable(row) : "" });
       void report({ isDue: true });
     });
@@ -299,7 +307,7 @@ export class Player {
     on("seeked", () => void report({ isDue: true }));
     on("timeupdate", () => void report());
     on("ended", () => this.#goOn());
-    on("error", () => fail(unplayable(row)));
+    on("error", giveUp);
 
     const leave = () => report({ isDue: true, active: false });
     this.#element = element;
@@ -373,9 +381,22 @@ export class Player {
     });
   }
 
+  /** One title that can't be played doesn't end the music. */
+  #passOver(row: QueueRow) {
+    this.#passedOver.add(row.id);
+    const next = this.#following();
+    if (!next || this.#passedOver.has(next.id)) return; // its place says why
+    this.#choose(next.id, true);
+    this.#messages.report(`${row.name}: ${unplayable(row)}`);
+  }
+
+  #following(): QueueRow | undefined {
+    return this.#state.advance ? this.#neighbour(1) : undefined;
+  }
+
   /** The title has ended. */
   #goOn() {
-    const next = this.#state.advance ? this.#neighbour(1) : undefined;
+    const next = this.#following();
     if (!next) return this.#set({ isPlaying: false });
     if (next.id !== this.#state.selected) return this.#choose(next.id, true);
     this.#element!.currentTime = 0;
@@ -447,6 +468,10 @@ export class Player {
 /** Some films only give their sound, and raise no error. */
 const hasNoPicture = (element: HTMLMediaElement) =>
   element instanceof HTMLVideoElement && element.videoWidth === 0;
+
+/** Then the title isn't at fault, and goes on when it is chosen again. */
+const hasLostConnection = ({ error }: HTMLMediaElement) =>
+  !!error && error.code === error.MEDIA_ERR_NETWORK;
 
 const unplayable = ({ remote }: QueueRow) =>
   remote

@@ -71,6 +71,7 @@ test("a folder of photos is scrolled, looked through with the keyboard and added
   await press("Load more");
   await page.getByLabel("Open IMG_150.jpg").scrollIntoViewIfNeeded();
   await showsPictures(page, 5);
+  await page.getByLabel("Refresh photos").click({ trial: true }); // no photo lies above it
   await page.getByLabel("Open IMG_1.jpg").scrollIntoViewIfNeeded();
   await showsPictures(page, 5);
   expect(await accessibilityFaults(page)).toEqual([]);
