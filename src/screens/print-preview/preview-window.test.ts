@@ -43,7 +43,7 @@ test("a preview zooms, exports, prints and closes", async () => {
   const windows = async () => (await server.visibleWindows()).length;
   const before = await windows();
   await press("Print…");
-  await expect.poll(windows, { timeout: 10_000 }).toBe(before + 1);
+  await expect.poll(windows).toBe(before + 1);
 
   const closed = preview.waitForEvent("close");
   await press("Close preview").catch(() => {}); // its window may be gone before the click has ended

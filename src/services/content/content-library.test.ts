@@ -50,7 +50,7 @@ function contentLibrary(
     },
   });
   const answer = (address: string, method = "GET") =>
-    library.response({ address, method, headers: new Map(), signal: AbortSignal.timeout(1_000) });
+    library.response({ address, method, headers: new Map(), signal: new AbortController().signal });
   const add = (name: string, bytes: Uint8Array | string) =>
     writeFileSync(path.join(folder, name), bytes);
   return { library, connection, workspace, folder, add, answer, drawn: () => drawn };

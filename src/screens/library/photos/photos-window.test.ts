@@ -129,7 +129,7 @@ test("photos and files of the server are searched, paged and saved", async () =>
   await files.getByRole("button", { name: "Days" }).click();
   const copy = path.join(folder, "Monday.txt");
   choose(copy);
-  await files.getByRole("button", { name: "Download copy" }).click();
+  await files.getByRole("button", { name: "Download copy of Monday.txt" }).click();
   await page.getByText(`Saved a local copy: ${copy}`).waitFor();
   expect(readFileSync(copy, "utf8")).toBe("Rain");
   expect(await accessibilityFaults(page)).toEqual([]);
