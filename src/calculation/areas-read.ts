@@ -10,16 +10,16 @@ import {
   type WorksheetEngine,
 } from "../formula/types";
 
-/** By the formula in this cell, or by a part of it. The ends of a range may be calculated. */
+/** By the formula in this cell. The ends of a range may be calculated. */
 export function areasRead(
   engine: WorksheetEngine,
   address: string,
-  formula: string | Argument = "",
+  formula = "",
 ): ReferenceLocation[] {
-  const tree = typeof formula === "string" ? readableTree(formula) : formula;
+  const tree = readableTree(formula);
   return [...(tree ? nodesOf(tree) : [])]
-    .filter((node) => isPlainReference(node) || (node.kind === "binary" && node.operator === ":"))
-    .flatMap((reference) => locationOf(engine, address, reference) ?? []);
+    .filter(isReference)
+    .flatMap((reference) => areaOf(engine, address, reference) ?? []);
 }
 
 /** None for a formula that can't be read, of which its own error tells. */
@@ -32,8 +32,16 @@ export function readableTree(formula: string): Argument | undefined {
   }
 }
 
+export function isReference(node: Argument): boolean {
+  return isPlainReference(node) || (node.kind === "binary" && node.operator === ":");
+}
+
 /** None for a reference that leads nowhere, of which the formula's own error tells. */
-function locationOf(engine: WorksheetEngine, address: string, reference: Argument) {
+export function areaOf(
+  engine: WorksheetEngine,
+  address: string,
+  reference: Argument,
+): ReferenceLocation | undefined {
   try {
     return engine.referenceLocation(reference, address);
   } catch {

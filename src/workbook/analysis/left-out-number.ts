@@ -1,48 +1,149 @@
-// A number that is typed between a list and its total, or right under the heading of the list, isn't
-// in the total: its range ends before.
+// Whoever adds a number to a list takes it for a part of the total. It isn't if the total's range ends
+// before: between the list and its total, right below the heading, and right below a table.
 
-import { areasRead } from "../../calculation/areas-read";
+import { areaOf, areasRead } from "../../calculation/areas-read";
+import { holdsNumber, isBlankCell } from "../../calculation/cell-content";
 import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 import { entryNames } from "../../core/model/entry-names";
-import { cellName, type CellPosition, parseCellRef } from "../../formula/cell-address";
-import { isWithin } from "../../formula/cell-area";
+import {
+  cellName,
+  type CellPosition,
+  type CellRectangle,
+  dataRange,
+  parseCellRef,
+} from "../../formula/cell-address";
+import { addresses, isWithin, rangeCells, rangesOverlap, rangeSize } from "../../formula/cell-area";
 import { isSameName } from "../../formula/identifiers";
-import type { ReferenceLocation } from "../../formula/types";
-import type { WorkbookModel, WorksheetModel } from "../model/workbook-model";
+import type { ReferenceLocation, WorksheetEngine } from "../../formula/types";
+import { sheetPrefix } from "../../functions/lookup/address-function";
+import { isDateNumberFormat, isPercentFormat } from "../formats/number-format";
+import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../model/workbook-model";
+import { totalsIn } from "./totals-in-formula";
 
 /** The totals that miss the number in this cell. None where any formula reads it. */
 export function totalsWithout(model: WorkbookModel, sheetIndex: number, address: string): string[] {
-  const own = model.sheets[sheetIndex]!;
-  const cell = parseCellRef(address)!;
-  const engine = createWorksheetEngine(model, own.name);
-  const areasOf = ({ name, cells }: WorksheetModel, at: string) =>
-    areasRead(engine.forSheet(name), at, cells[at]!.formula).filter(({ sheet }) =>
-      isSameName(sheet, own.name),
-    );
-  const totals = entryNames(own.cells).filter((at) => {
-    const total = parseCellRef(at)!;
-    const isInLine = total.row === cell.row || total.col === cell.col;
-    return isInLine && areasOf(own, at).some((area) => endsBefore(own, area, cell, total));
-  });
-  const isRead = () =>
-    model.sheets.some((sheet) =>
-      entryNames(sheet.cells).some((at) => areasOf(sheet, at).some((area) => isWithin(area, cell))),
-    );
-  return totals.length > 0 && !isRead() ? totals : [];
+  const sheet = model.sheets[sheetIndex]!;
+  const lists = new AddedLists(model, sheet);
+  const place = parseCellRef(address)!;
+  const totals = lists.totalsWithout(place);
+  if (totals.length === 0) return [];
+  // Where the number beside it is left out as well, that was told, or their line is none of the list.
+  const isInRow = totals[0]!.sheet === sheet && totals[0]!.place.row === place.row;
+  const beside = isInRow ? { ...place, row: place.row - 1 } : { ...place, col: place.col - 1 };
+  if (lists.totalsWithout(beside).length > 0) return [];
+  return totals.map(
+    (total) => (total.sheet === sheet ? "" : sheetPrefix(total.sheet.name)) + total.address,
+  );
 }
 
-/** Down a column or along a row, where the total stands at the end. */
-function endsBefore(
-  { cells }: WorksheetModel,
-  { start, end }: ReferenceLocation,
-  cell: CellPosition,
-  total: CellPosition,
-): boolean {
-  const isColumn = total.col === cell.col;
-  const [along, line] = isColumn ? (["row", "col"] as const) : (["col", "row"] as const);
-  const isList = start[along] < end[along] && end[along] < total[along];
-  if (!isList || start[line] > cell[line] || end[line] < cell[line]) return false;
-  if (cell[along] > end[along]) return cell[along] < total[along];
-  const heading = isColumn ? cellName(cell.row - 1, cell.col) : cellName(cell.row, cell.col - 1);
-  return cell[along] === start[along] - 1 && cells[heading]?.type === "text";
+type FormulaCell = {
+  sheet: WorksheetModel;
+  address: string;
+  place: CellPosition;
+  formula: string;
+};
+
+/** The lists of one worksheet that formulas add up. */
+class AddedLists {
+  readonly #engine: WorksheetEngine;
+  readonly #formulas: readonly FormulaCell[];
+
+  constructor(
+    model: WorkbookModel,
+    private readonly sheet: WorksheetModel,
+  ) {
+    this.#engine = createWorksheetEngine(model, sheet.name);
+    this.#formulas = model.sheets.flatMap((sheet) =>
+      entryNames(sheet.cells).flatMap((address) => {
+        const { formula } = sheet.cells[address]!;
+        return formula ? { sheet, address, place: parseCellRef(address)!, formula } : [];
+      }),
+    );
+  }
+
+  /** Only formulas that may miss the number are read: there may be thousands. */
+  totalsWithout(place: CellPosition): FormulaCell[] {
+    const { sheet } = this;
+    if (!isNumber(cellAt(sheet, place))) return [];
+    const isBelowHeading = cellAt(sheet, { ...place, row: place.row - 1 })?.type === "text";
+    const isBelowTable = (sheet.tables ?? []).some(({ ref }) => {
+      const { start, end } = dataRange(ref);
+      return place.row === end.row + 1 && place.col >= start.col && place.col <= end.col;
+    });
+    const continues = (list: CellRectangle) =>
+      (isBelowHeading && isRightAbove(place, list)) || (isBelowTable && isRightBelow(place, list));
+    const totals = this.#formulas.filter((total) => {
+      const isInLine =
+        total.sheet === sheet && (total.place.row === place.row || total.place.col === place.col);
+      if (!isInLine && !isBelowHeading && !isBelowTable) return false;
+      return this.#listsOf(total).some(
+        (list) =>
+          isLike(sheet, place, list.end) &&
+          (continues(list) || (isInLine && this.#isBetween(place, list, total))),
+      );
+    });
+    return totals.length > 0 && !this.#isRead(place) ? totals : [];
+  }
+
+  /** Those in one column or row. */
+  #listsOf({ sheet, address, formula }: FormulaCell): CellRectangle[] {
+    const engine = this.#engine.forSheet(sheet.name);
+    return totalsIn(formula)
+      .flatMap(({ numbers }) => numbers.flatMap((cells) => areaOf(engine, address, cells) ?? []))
+      .filter((area) => this.#isHere(area) && isLine(area) && rangeCells(area) > 1);
+  }
+
+  #areasOf({ sheet, address, formula }: FormulaCell): CellRectangle[] {
+    const areas = areasRead(this.#engine.forSheet(sheet.name), address, formula);
+    return areas.filter((area) => this.#isHere(area));
+  }
+
+  #isHere({ sheet }: ReferenceLocation): boolean {
+    return isSameName(sheet, this.sheet.name);
+  }
+
+  #isRead(place: CellPosition): boolean {
+    return this.#formulas.some((each) => this.#areasOf(each).some((area) => isWithin(area, place)));
+  }
+
+  /** The list and its total stand in one line, and nothing else begins in between. */
+  #isBetween(place: CellPosition, { start, end }: CellRectangle, total: FormulaCell): boolean {
+    const rest = { start: place, end: total.place };
+    return (
+      isLine({ start, end: total.place }) &&
+      isWithin({ start: end, end: total.place }, place) &&
+      !this.#areasOf(total).some((area) => rangesOverlap(area, rest)) &&
+      [...addresses({ start: end, end: place })].slice(1, -1).every((address) => {
+        const cell = this.sheet.cells[address];
+        return isBlankCell(cell) || (isNumber(cell) && !this.#isRead(parseCellRef(address)!));
+      })
+    );
+  }
+}
+
+function cellAt({ cells }: WorksheetModel, { row, col }: CellPosition): WorksheetCell | undefined {
+  return cells[cellName(row, col)];
+}
+
+function isNumber(cell: WorksheetCell | undefined): boolean {
+  return cell !== undefined && !cell.formula && holdsNumber(cell);
+}
+
+/** A day or a rate among amounts is none of them. */
+function isLike(sheet: WorksheetModel, one: CellPosition, other: CellPosition): boolean {
+  const [format, otherFormat] = [one, other].map((place) => cellAt(sheet, place)?.format);
+  return [isDateNumberFormat, isPercentFormat].every((is) => is(format) === is(otherFormat));
+}
+
+function isLine(area: CellRectangle): boolean {
+  const { rows, columns } = rangeSize(area);
+  return rows === 1 || columns === 1;
+}
+
+function isRightAbove({ row, col }: CellPosition, { start, end }: CellRectangle): boolean {
+  return start.row === row + 1 && start.col === col && end.col === col;
+}
+
+function isRightBelow({ row, col }: CellPosition, { start, end }: CellRectangle): boolean {
+  return end.row === row - 1 && start.col === col && end.col === col;
 }

@@ -36,10 +36,21 @@ export function rangeWithLinesBelow(
   return last === end.row ? ref : areaText({ start, end: { ...end, row: last } });
 }
 
-/** It reads several cells above it. A balance reads one. */
-function isTotal(engine: WorksheetEngine, { name, cells }: WorksheetModel, address: string) {
+/** It reads the lines above it. So do numbers such as MAX(A$2:A5)+1, but these stand in each line. */
+function isTotal(engine: WorksheetEngine, sheet: WorksheetModel, address: string): boolean {
   const { row, col } = parseCellRef(address)!;
-  const above = areasRead(engine, address, cells[address]!.formula).filter(
+  const before = cellName(row - 1, col);
+  return readsLinesAbove(engine, sheet, address) && !readsLinesAbove(engine, sheet, before);
+}
+
+/** A balance reads only one. */
+function readsLinesAbove(
+  engine: WorksheetEngine,
+  { name, cells }: WorksheetModel,
+  address: string,
+): boolean {
+  const { row, col } = parseCellRef(address)!;
+  const above = areasRead(engine, address, cells[address]?.formula).filter(
     ({ sheet, start, end }) =>
       isSameName(sheet, name) && start.col <= col && end.col >= col && end.row < row,
   );

@@ -105,6 +105,12 @@ test.each<[string, string, Record<string, WorksheetCell>, number]>([
   ["lines below it", "A1:B3", { A4: text("South"), B4: { value: 3 }, B5: { formula: "=2*2" } }, 10],
   ["a total", "A1:B3", { A4: text("Total"), B4: { formula: "=SUM(B2:B3)" }, B5: { value: 9 } }, 3],
   ["an empty row", "A1:B3", { B5: { value: 9 } }, 3],
+  [
+    "numbered lines",
+    "A1:B4",
+    { B4: { formula: "=MAX(B$2:B3)+1" }, B5: { formula: "=MAX(B$2:B4)+1" } },
+    10,
+  ],
   ["a balance below it", "A1:B3", { A4: text("South"), B4: { formula: "=B3*2" } }, 7],
   ["a note", "A1:B3", { A4: text("without VAT") }, 3],
   ["lines below a part of it", "A1:B2", {}, 1],

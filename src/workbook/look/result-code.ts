@@ -93,7 +93,8 @@ function lineOf(line: (number: number) => Line): CodeOfCall {
     table && number?.kind === "number" ? cells(table, line(number.value - 1)) : general;
 }
 
-const countingSubtotals = [2, 3, 102, 103];
+/** Of SUBTOTAL. They give how many values there are, whatever these are. */
+export const countingSubtotals = [2, 3, 102, 103];
 
 /** All others give plain numbers. */
 const functions: Partial<Record<string, CodeOfCall>> = {

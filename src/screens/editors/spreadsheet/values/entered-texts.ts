@@ -3,7 +3,11 @@
 
 import { entryNames } from "../../../../core/model/entry-names";
 import { enumerated } from "../../../../core/model/text/enumerated";
-import { parseCellRef, type CellRectangle } from "../../../../formula/cell-address";
+import {
+  type CellPosition,
+  type CellRectangle,
+  parseCellRef,
+} from "../../../../formula/cell-address";
 import { isWithin } from "../../../../formula/cell-area";
 import { writtenNumber } from "../../../../functions/text/written-values";
 import { typedValue } from "../../../../workbook/edits/cells/typed-value";
@@ -26,6 +30,12 @@ export function missing(texts: readonly string[], what: string, canBeEntered = t
   return `${someOf(texts)} ${are}, so ${what} misses ${their}.${canBeEntered ? wayOut : ""}`;
 }
 
+export type EnteredText = CellPosition & {
+  address: string;
+  number: number; // for which it stands
+  canBeEntered: boolean; // and would be that number then
+};
+
 /**
  * The dates and amounts in an area, from the top. Plain numbers such as 2.10 may be sections, unless
  * they are added up.
@@ -34,7 +44,7 @@ export function enteredTexts(
   { sheet, model }: Pick<SheetValues, "sheet" | "model">,
   area: CellRectangle,
   { areAddedUp = false } = {},
-) {
+): EnteredText[] {
   return entryNames(sheet.cells)
     .flatMap((address) => {
       const { type, value, formula, format } = sheet.cells[address]!;
@@ -43,11 +53,11 @@ export function enteredTexts(
       if (!isWithin(area, place)) return [];
       const text = String(value);
       const typed = format?.numberFormat === "text" ? undefined : typedValue(text, model);
-      const isNumber = areAddedUp
-        ? (typed ?? typeof writtenNumber(text, false) === "object")
-        : typed?.code;
-      const number = Number(typed?.value);
-      return isNumber ? { address, row: place.row, number, canBeEntered: typed !== undefined } : [];
+      const written = typed ?? (areAddedUp && writtenNumber(text, model.date1904 === true));
+      if (!written || typeof written !== "object" || !(areAddedUp || written.code)) return [];
+      const number = "number" in written ? written.number : written.value;
+      if (typeof number === "boolean") return []; // no total takes them
+      return { ...place, address, number: Number(number), canBeEntered: typed !== undefined };
     })
     .sort((one, other) => one.row - other.row);
 }

@@ -4,8 +4,13 @@ import { SheetValues } from "./sheet-values";
 
 const cells: TypedCells = {
   ...{ A1: "Day", A2: "12/31/2025", A3: "1/15/2026", A4: 46_053, A5: 46_081 }, // from 31 January on
-  ...{ B1: "Amount", B2: 5, B3: "1,250.00", B4: "7", B5: 9, C2: "Room 5", C3: "007" },
-  ...{ D2: "12,50", D3: { value: "7", type: "text", format: { numberFormat: "text" } } },
+  ...{ B1: "Amount", B2: 5, B3: "1,250.00", B4: "7", B5: 9, C2: "Room 5", C3: "007", C4: "TRUE" },
+  ...{
+    D1: "2025",
+    D2: 5,
+    D3: "12,50",
+    D4: { value: "7", type: "text", format: { numberFormat: "text" } },
+  },
 };
 
 function remark(formula: string, editable = true): string {
@@ -16,23 +21,28 @@ function remark(formula: string, editable = true): string {
 
 test.each([
   ["SUM(B2:B5)", "B3 and B4 are texts, so this formula misses their values. Copy them and press"],
-  ["SUM(Amounts)/2", "B3 and B4 are texts"],
-  ['SUMIFS(B2:B5,A2:A5,">="&DATE(2026,1,1),C2:C5,"Room*")', "B3, B4, A2 and 1 more are texts"],
-  ["COUNTIF(A2:A5,A4)", "A2 and A3 are texts"],
-  ["COUNTIF(B2:B4,7)", "B3 is text"], // finds the other one
+  ["SUBTOTAL(109,Amounts)/2", "B3 and B4 are texts"],
+  ['SUMIFS(B2:B5,A2:A5,">="&DATE(2026,1,1))', "A3, B3 and B4 are texts"],
+  ['COUNTIF(A2:A5,"<"&A4)', "A2 and A3 are texts"],
+  ['SUMIF(B2:B5,">8")', "B3 is text"],
 ])("%s: %s", (formula, beginning) => {
   expect(remark(formula).slice(0, beginning.length)).toBe(beginning);
   expect(remark(formula, false)).toBe(""); // nobody can change the cells
 });
 
 test.each([
-  'COUNTIF(A2:A5,"1/15/2026")', // finds the text, too
-  "IF(ISTEXT(B3),TYPE(B3),COUNTA(B2:B5))",
-  'IF(B3>2000,"large",LEFT(A2,2)&B4)',
-  "SUM(B2,C2:C3)",
-  "SUM(B2:B3;1)", // can't be read, as its error says
-])("nothing is said of %s", (formula) => expect(remark(formula)).toBe(""));
+  ["COUNTIF(A2:A5,A4)", "another day"],
+  ["COUNTIF(B2:B4,7)", "finds the text, too"],
+  ['SUMIFS(B2:B5,A2:A5,"<1/1/2026",C2:C5,"Hall*")', "no line meets both"],
+  ["SUM(IF(ISTEXT(B3),0,B3),B4*1,VALUE(B3))", "made for texts"],
+  ["COUNTA(B2:B5)-COUNT(B2:B5)", "counts the texts"],
+  ["SUBTOTAL(103,B2:B5)", "counts all"],
+  ["SUM(D1:D2)", "a heading"],
+  ["SUM(B2,C2:C4)", "no amounts"],
+  ['IF(B3>2000,"large",LEFT(A2,2)&B4)', "no total"],
+  ["SUM(B2:B3;1)", "can't be read, as its error says"],
+])("nothing is said of %s: %s", (formula) => expect(remark(formula)).toBe(""));
 
 test("texts that would be texts again aren't to be entered anew", () => {
-  expect(remark("SUM(D2:D3)")).toBe("D2 and D3 are texts, so this formula misses their values.");
+  expect(remark("SUM(D2:D4)")).toBe("D3 and D4 are texts, so this formula misses their values.");
 });

@@ -1,44 +1,31 @@
-// Which texts a formula passes over, though they stand for numbers: among those that it adds up or
-// counts, and where a condition asks for a number or a date.
+// Which texts a formula passes over, though they stand for numbers: among those that it adds up, and
+// where its conditions ask for such a number or date.
 
-import { areasRead, readableTree } from "../../../../calculation/areas-read";
-import { formulaExpressionText } from "../../../../formula/formula-text";
+import { areaOf } from "../../../../calculation/areas-read";
+import { isBlankCell } from "../../../../calculation/cell-content";
+import { cellName } from "../../../../formula/cell-address";
+import { rangeSize } from "../../../../formula/cell-area";
 import { isSameName } from "../../../../formula/identifiers";
-import { nodesOf } from "../../../../formula/tree-nodes";
-import type { Argument, WorksheetEngine } from "../../../../formula/types";
+import type { Argument, CellList, WorksheetEngine } from "../../../../formula/types";
 import { sheetPrefix } from "../../../../functions/lookup/address-function";
-import { typedValue } from "../../../../workbook/edits/cells/typed-value";
-import { enteredTexts, missing } from "./entered-texts";
+import { criterion } from "../../../../functions/numbers/criterion";
+import { type Total, totalsIn } from "../../../../workbook/analysis/totals-in-formula";
+import type { WorksheetModel } from "../../../../workbook/model/workbook-model";
+import { type EnteredText, enteredTexts, missing } from "./entered-texts";
 import type { SheetValues } from "./sheet-values";
 
 /** One sentence on the formula in this cell; mostly the empty text. */
 export function remarkOnTexts(
-  { model, sheet: own }: Pick<SheetValues, "model" | "sheet">,
+  values: Pick<SheetValues, "model" | "sheet">,
   engine: WorksheetEngine,
   address: string,
 ): string {
-  const textsIn = (part: Argument, areAddedUp: boolean) =>
-    areasRead(engine, address, part).flatMap((area) => {
-      const sheet = model.sheets.find(({ name }) => isSameName(name, area.sheet))!;
-      const prefix = sheet === own ? "" : sheetPrefix(sheet.name);
-      const texts = enteredTexts({ model, sheet }, area, { areAddedUp });
-      return texts.map((text) => ({ ...text, address: prefix + text.address }));
-    });
-  const asksForNumber = (condition: Argument) => {
-    const value = engine.evaluateForDisplay(`=${formulaExpressionText(condition)}`, address);
-    const [, limit] = /^[<>]=?([^<=>].*)/.exec(String(value)) ?? [];
-    return typeof value === "number" || (limit && typedValue(limit, model));
-  };
-  const tree = readableTree(own.cells[address]?.formula ?? "");
-  const missed = [...(tree ? nodesOf(tree) : [])].flatMap((node) => {
-    const { numbers, conditions } = partsOf(node);
-    return [
-      ...numbers.flatMap((part) => textsIn(part, true)),
-      ...conditions
-        .filter(({ condition }) => asksForNumber(condition))
-        .flatMap(({ cells }) => textsIn(cells, false)), // 101 also finds the text
-    ];
-  });
+  const textsIn = (cells: Argument) => textsOf(values, engine, address, cells);
+  const missed = totalsIn(values.sheet.cells[address]?.formula).flatMap((total) =>
+    total.conditions.length > 0
+      ? missedLines(engine, total, textsIn)
+      : total.numbers.flatMap((cells) => [...textsIn(cells).values()]),
+  );
   const names = new Set(missed.map((text) => text.address));
   return missing(
     [...names],
@@ -47,25 +34,74 @@ export function remarkOnTexts(
   );
 }
 
-type Parts = {
-  numbers: readonly Argument[];
-  conditions: readonly { cells: Argument; condition: Argument }[];
-};
+/** By their places among the cells, row by row, and named as the formula would name them. */
+type Texts = ReadonlyMap<number, EnteredText>;
 
-const totals = /^(SUM|AVERAGE|COUNT|MIN|MAX|PRODUCT|MEDIAN|SUMPRODUCT)$/;
-const conditionalTotals = /^(SUM|AVERAGE|COUNT)IF(S?)$/;
+function textsOf(
+  { model, sheet: own }: Pick<SheetValues, "model" | "sheet">,
+  engine: WorksheetEngine,
+  address: string,
+  cells: Argument,
+): Texts {
+  const area = areaOf(engine, address, cells);
+  if (!area) return new Map();
+  const sheet = model.sheets.find(({ name }) => isSameName(name, area.sheet))!;
+  const prefix = sheet === own ? "" : sheetPrefix(sheet.name);
+  const { columns } = rangeSize(area);
+  const texts = enteredTexts({ model, sheet }, area, { areAddedUp: true });
+  return new Map(
+    texts
+      .filter((text) => !isHeading(sheet, text))
+      .map((text) => [
+        (text.row - area.start.row) * columns + text.col - area.start.col,
+        { ...text, address: prefix + text.address },
+      ]),
+  );
+}
 
-function partsOf(node: Argument): Parts {
-  const [name, args] = node.kind === "call" ? [node.name, node.args] : ["", []];
-  if (totals.test(name)) return { numbers: args, conditions: [] };
-  const [, kind, takesSeveral] = conditionalTotals.exec(name) ?? [];
-  if (!kind) return { numbers: [], conditions: [] };
-  const isFirst = kind !== "COUNT" && takesSeveral; // the range that is added up
-  const tested = isFirst ? args.slice(1) : args;
-  const conditions = tested.flatMap((cells, at) => {
-    const condition = tested[at + 1];
-    return at % 2 === 0 && condition ? { cells, condition } : [];
-  });
-  const added = isFirst ? args[0] : (args[2] ?? args[0]);
-  return { numbers: kind !== "COUNT" && added ? [added] : [], conditions };
+/** A year may be one, and many select it with their numbers. */
+function isHeading({ cells }: WorksheetModel, { row, col }: EnteredText): boolean {
+  const [above, below] = [row - 1, row + 1].map((row) => cells[cellName(row, col)]);
+  return isBlankCell(above) && !isBlankCell(below) && below!.type !== "text";
+}
+
+/** In the lines that would meet all conditions if the texts in them were numbers. */
+function missedLines(
+  engine: WorksheetEngine,
+  { numbers, conditions }: Total,
+  textsIn: (cells: Argument) => Texts,
+): EnteredText[] {
+  const columns = [
+    ...conditions.map(({ cells, wanted }) => ({
+      ...{ cells, texts: textsIn(cells) },
+      testFor: (list: CellList) => criterion(engine, list, wanted).matches,
+    })),
+    ...numbers.map((cells) => ({ cells, texts: textsIn(cells), testFor: isNumberIn })),
+  ];
+  const lines = new Set(columns.flatMap(({ texts }) => [...texts.keys()]));
+  if (lines.size === 0) return [];
+  try {
+    const missed = columns.map(({ cells, texts, testFor }) => {
+      const isSeen = testFor(engine.referenceData(cells).list);
+      const isMeant = testFor(listOf([...texts.values()]));
+      const meant = new Map([...texts].filter((_, at) => isMeant(at)));
+      return (line: number) => (isSeen(line) ? [] : (meant.get(line) ?? null));
+    });
+    return [...lines].flatMap((line) => {
+      const texts = missed.flatMap((missedIn) => missedIn(line));
+      return texts.every((text) => text !== null) ? texts : [];
+    });
+  } catch {
+    return []; // its own error tells why
+  }
+}
+
+const isNumberIn =
+  ({ items }: CellList) =>
+  (place: number) =>
+    typeof items[place]?.value === "number";
+
+function listOf(texts: readonly EnteredText[]): CellList {
+  const items = texts.map(({ number }) => ({ value: number, blank: false, reference: true }));
+  return { items, count: items.length };
 }
