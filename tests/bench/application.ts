@@ -14,9 +14,9 @@ import {
   untilItWorks,
   type Opened,
 } from "../../src/testing/open-application";
-import { printFigure } from "./lib/figures";
+import { median, printFigure } from "./lib/figures";
 import { needWindow } from "./lib/needs";
-import { median, typeKeys } from "./lib/typing";
+import { typeKeys } from "./lib/typing";
 
 declare const window: { tamwick: Tamwick };
 

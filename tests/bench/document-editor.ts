@@ -9,10 +9,10 @@ import { documentOf, paragraph, text } from "../../src/documents/testing/documen
 import { longDocument } from "../../src/documents/testing/long-document";
 import { openBareBrowser, scratchFolder } from "../../src/testing/open-application";
 import type { showBareToolkit } from "./lib/bare-toolkit";
-import { printFigure } from "./lib/figures";
+import { median, printFigure } from "./lib/figures";
 import { needWindow } from "./lib/needs";
 import { openDocument } from "./lib/open-document";
-import { drawnAfter, median, nineteenOfTwenty, typeKeys } from "./lib/typing";
+import { drawnAfter, nineteenOfTwenty, typeKeys } from "./lib/typing";
 
 declare const window: Window & { showBareToolkit: typeof showBareToolkit };
 

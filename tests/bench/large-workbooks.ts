@@ -10,8 +10,7 @@ import { claimInstance } from "../../src/shell/single-instance";
 import { provideDisplay } from "../../src/shell/testing/display";
 import { openApplication, scratchFolder, untilItWorks } from "../../src/testing/open-application";
 import { enterTime } from "./lib/enter-time";
-import { printFigure } from "./lib/figures";
-import { median } from "./lib/typing";
+import { median, printFigure } from "./lib/figures";
 
 const runs = 5;
 

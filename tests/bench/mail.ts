@@ -6,9 +6,8 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Page } from "playwright-core";
 import { openApplication, scratchFolder } from "../../src/testing/open-application";
-import { printFigure } from "./lib/figures";
+import { median, printFigure } from "./lib/figures";
 import { needWindow } from "./lib/needs";
-import { median } from "./lib/typing";
 
 const frame = 1000 / 60; // ms
 

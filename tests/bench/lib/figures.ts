@@ -2,24 +2,31 @@
 
 import { spawnSync } from "node:child_process";
 
+/** `COUNT=1` repeats nothing: it shows that a benchmark can run, and not how fast. */
+export const atMostCount = (usual: number) => Math.min(usual, Number(process.env.COUNT ?? usual));
+
+export function median(times: readonly number[]): number {
+  return times.toSorted((a, b) => a - b)[times.length >> 1]!;
+}
+
 /** The median time of several runs, in milliseconds. `prepare` isn't counted. */
 export function milliseconds<Input>(
   run: (input: Input) => unknown,
   prepare: () => Input,
   runs = 15,
 ): number {
-  const times = Array.from({ length: runs }, () => {
+  const times = Array.from({ length: atMostCount(runs) }, () => {
     const input = prepare();
     const start = performance.now();
     run(input);
     return performance.now() - start;
   });
-  return times.sort((a, b) => a - b)[Math.floor(runs / 2)];
+  return median(times);
 }
 
 /** The best of five runs, so that other work on the machine counts little. */
 export function bestTime(run: () => void): number {
-  const times = Array.from({ length: 5 }, () => {
+  const times = Array.from({ length: atMostCount(5) }, () => {
     const start = performance.now();
     run();
     return performance.now() - start;
@@ -37,7 +44,7 @@ export async function timed(
 ): Promise<{ time: number; longestBlock: number }> {
   const times: number[] = [];
   let longestBlock = 0;
-  for (let i = 0; i < runs; i += 1) {
+  for (let i = 0; i < atMostCount(runs); i += 1) {
     const start = performance.now();
     let last = start;
     const look = () => {
@@ -51,7 +58,7 @@ export async function timed(
     look();
     times.push(last - start);
   }
-  return { time: times.sort((a, b) => a - b)[Math.floor(runs / 2)], longestBlock };
+  return { time: median(times), longestBlock };
 }
 
 /** The median time of another program. */
@@ -89,7 +96,7 @@ export function printTime(scenario: string, allowed: number, run: () => void): n
 /** The best times of several works, taken in turns, so that a busy machine slows them alike. */
 function bestTimes(...works: readonly (() => void)[]): number[] {
   const best = works.map(() => Infinity);
-  for (let turn = 0; turn < 10; turn++)
+  for (let turn = 0; turn < atMostCount(10); turn++)
     works.forEach((work, at) => (best[at] = Math.min(best[at]!, bestTime(work))));
   return best;
 }

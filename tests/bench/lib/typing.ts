@@ -1,13 +1,14 @@
 // Takes the time from a real key or click until its frame is drawn.
 
 import type { Page } from "playwright-core";
+import { atMostCount } from "./figures";
 
 declare const window: Window & { drawnAfter?: number[] };
 
 /** The times of some keys in milliseconds, in their order. `pause` lies between two keys. */
 export async function typeKeys(page: Page, count: number, pause = 60): Promise<number[]> {
   const times: number[] = [];
-  for (let i = 0; i < count; i += 1) {
+  for (let i = 0; i < atMostCount(count); i += 1) {
     times.push(await drawnAfter(page, () => page.keyboard.press("abcdefgh "[i % 9]!)));
     await page.waitForTimeout(pause);
   }
@@ -41,10 +42,6 @@ function watchInput() {
     // Tasks of other kinds may wait after an input, though nothing is left to do.
     requestAnimationFrame(() => void scheduler.postTask(note, { priority: "user-blocking" }));
   }
-}
-
-export function median(times: readonly number[]): number {
-  return times.toSorted((a, b) => a - b)[times.length >> 1]!;
 }
 
 /** The time that 19 of 20 stay under. */
