@@ -3,9 +3,7 @@
 
 import { isBlankCell } from "../../calculation/cell-content";
 import { entryNames } from "../../core/model/entry-names";
-import { calculatedTree } from "../../formula/formula-tree";
-import { nodesOf } from "../../formula/tree-nodes";
-import { isPlainReference, type WorksheetEngine } from "../../formula/types";
+import type { WorksheetEngine } from "../../formula/types";
 import type { ResultFormats } from "../look/result-formats";
 import type { CellFormat, WorksheetCell, WorksheetModel } from "../model/workbook-model";
 
@@ -38,34 +36,4 @@ export function withShownFormats(
 /** Without it, LibreOffice may show 1 for TRUE. Other numbers that are typed there show as usual. */
 function truthFormat(look: CellFormat | undefined): CellFormat {
   return { ...look, numberFormat: "custom", formatCode: '[=1]"TRUE";[=0]"FALSE";General' };
-}
-
-/**
- * A worksheet of another program. Its formulas without a format show plain numbers there, and go on
- * to do so until somebody types others, whatever is typed into the cells that they read: its columns
- * may have no room for more.
- */
-export function withPlainResults(sheet: WorksheetModel): WorksheetModel {
-  const found = entryNames(sheet.cells).filter((address) => {
-    const { formula, format } = sheet.cells[address]!;
-    return formula && !format?.numberFormat && readsCells(formula);
-  });
-  if (found.length === 0) return sheet;
-  const plain = new Map<CellFormat | undefined, CellFormat>(); // cells that look alike share one
-  const cells = { ...sheet.cells };
-  for (const address of found) {
-    const { format: before } = cells[address]!;
-    const format = plain.get(before) ?? { ...before, numberFormat: "general" };
-    plain.set(before, format);
-    cells[address] = { ...cells[address], format };
-  }
-  return { ...sheet, cells };
-}
-
-function readsCells(formula: string): boolean {
-  try {
-    return [...nodesOf(calculatedTree(formula))].some(isPlainReference);
-  } catch {
-    return false; // it has no result here
-  }
 }

@@ -122,6 +122,20 @@ test("the format that was chosen for a formula stays, also General", () => {
   ).toBe("46387.00");
 });
 
+test("in a workbook of another program, only formulas that are typed here show like their cells", () => {
+  const total = { B1: { formula: "=SUM(A1:A2)", value: "0", type: "number" as const } };
+  const sheet = { ...blankWorkbook().sheets[0]!, cells: total };
+  const theirs: WorkbookModel = { kind: "workbook", sheets: [sheet], plainResults: true };
+  const priced = typed({ A1: "$1,250.50", B2: "=A1*2", B3: "=B1" }, theirs);
+  expect(["B1", "B2", "B3"].map((address) => shown(priced, address))).toEqual([
+    "1250.5",
+    "$2,501.00",
+    "1250.5",
+  ]);
+  expect(shown(typed({ B1: "=SUM(A1:A2)" }, priced), "B1")).toBe("$1,250.50");
+  expect(typed({ B2: "" }, priced).sheets[0]!.cells).not.toHaveProperty("B2");
+});
+
 test("thousands of formulas in a row have the format of the first, and a circle has none", () => {
   const model = typed({ A1: "12/1/2026", C1: "=C2", C2: "=C1" });
   const rows = Array.from({ length: 20_000 }, (_, row) => [

@@ -1,6 +1,8 @@
 // How formulas without a number format of their own show their results: like the cells that they
 // read. 30 days after a date are a date, and a total of working hours are hours. Nothing of it is
-// stored in the workbook, so it is right whatever becomes of those cells.
+// stored in the workbook, so it is right whatever becomes of those cells. In a workbook of another
+// program, only formulas that were typed here do so: columns there may have no room for more than the
+// plain numbers that it showed.
 
 import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 import { cellName, type CellRectangle, rectangleBetween } from "../../formula/cell-address";
@@ -9,7 +11,12 @@ import { calculatedTree } from "../../formula/formula-tree";
 import type { Argument, WorksheetEngine } from "../../formula/types";
 import { isDateCode, isElapsedCode } from "../formats/date-code";
 import { formatFromCode, isTruthCode, numberFormatCode } from "../formats/number-format";
-import type { CellFormat, WorkbookModel, WorksheetModel } from "../model/workbook-model";
+import type {
+  CellFormat,
+  WorkbookModel,
+  WorksheetCell,
+  WorksheetModel,
+} from "../model/workbook-model";
 import { findWorksheet } from "../names/find-name";
 import { codeWithoutLoss } from "./code-without-loss";
 import { type CodeOfCells, type Line, resultCode } from "./result-code";
@@ -34,8 +41,9 @@ export class ResultFormats {
 
   /** The look of a cell, with the number format by which it shows this value. */
   formatOf(sheet: WorksheetModel, address: string, value: unknown): CellFormat | undefined {
-    const { formula, format } = sheet.cells[address] ?? {};
-    if (!formula || format?.numberFormat || typeof value !== "number") return format;
+    const cell = sheet.cells[address];
+    const format = cell?.format;
+    if (!this.#isLikeCells(cell) || typeof value !== "number") return format;
     const code = codeWithoutLoss(this.#codeOf({ sheet, address }), value);
     const isOutside = value < 0 && isDateCode(code) && !isElapsedCode(code); // no day is before zero
     return code === general || isOutside ? format : { ...format, ...formatFromCode(code) };
@@ -43,8 +51,11 @@ export class ResultFormats {
 
   /** Whether numbers of this formula show with another format than General. */
   takesFormat(sheet: WorksheetModel, address: string): boolean {
-    const { formula, format } = sheet.cells[address]!;
-    return !!formula && !format?.numberFormat && this.#codeOf({ sheet, address }) !== general;
+    return this.#isLikeCells(sheet.cells[address]) && this.#codeOf({ sheet, address }) !== general;
+  }
+
+  #isLikeCells({ formula, format, showsLikeCells }: WorksheetCell = {}): boolean {
+    return !!formula && !format?.numberFormat && (showsLikeCells || !this.#model.plainResults);
   }
 
   /** A formula may read thousands of others in a row, so they are worked through as a list. */
@@ -78,9 +89,9 @@ export class ResultFormats {
   /** Lists formulas whose codes must be known before. */
   #codeFrom(place: Place, unknown: Place[]): string {
     const codeAt = (sheet: WorksheetModel, address: string) => {
-      const { formula, format } = sheet.cells[address] ?? {};
-      if (format?.numberFormat) return codeOf(format);
-      if (!formula) return general;
+      const cell = sheet.cells[address];
+      if (cell?.format?.numberFormat) return codeOf(cell.format);
+      if (!this.#isLikeCells(cell)) return general;
       const known = this.#codesOf(sheet).get(address);
       if (typeof known === "string") return known;
       unknown.push({ sheet, address });

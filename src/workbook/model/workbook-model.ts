@@ -16,6 +16,7 @@ export type WorkbookModel = {
   sheets: WorksheetModel[]; // in tab order, at least one
   namedRanges?: WorkbookName[];
   date1904?: boolean; // serial dates count from 1904, not from 1900
+  plainResults?: boolean; // of another program: formulas without a number format show plain numbers
   worksheetNameEditVersion?: number; // worksheet renames made in the editor or by macros
   structureEditVersion?: number; // rows, columns and sheets inserted or deleted in the editor
 };
@@ -47,6 +48,7 @@ export type WorksheetCell = {
   value?: CellValue; // of a formula cell, the last result
   type?: CellType; // arrives unchecked, except for "error"
   formula?: string; // with its "="; the empty text counts as none
+  showsLikeCells?: true; // a formula that was typed here, in a workbook with plain results
   format?: CellFormat;
   note?: CellNote;
 };

@@ -7,7 +7,6 @@ import { asSentence } from "../../../core/model/text/as-sentence";
 import { safeZezavavFormula } from "../../../functions/formula-policy";
 import { getColName } from "../../../formula/cell-address";
 import { areaText } from "../../../formula/cell-area";
-import { withPlainResults } from "../../../workbook/files/formats-in-files";
 import { formulaFromFile } from "../../../workbook/files/import/formula-from-file";
 import { formatFromCode, type NumberFormatFields } from "../../../workbook/formats/number-format";
 import { withoutSpareResults } from "../../../workbook/gate/spare-results";
@@ -36,11 +35,14 @@ export function importGrid(
 ): WorkbookReadResult {
   const formats = new Map<string, NumberFormatFields>();
   const sheets = book.sheets.map((sheet) => importSheet(sheet, formats));
-  const read: WorkbookModel = { kind: "workbook", date1904: book.date1904, sheets };
-  const whole = readConvertedNames(read, book.names);
-  const named = book.showsResultsLikeCells
-    ? whole
-    : { ...whole, sheets: whole.sheets.map(withPlainResults) };
+  const { date1904, showsResultsLikeCells } = book;
+  const read: WorkbookModel = {
+    kind: "workbook",
+    date1904,
+    ...(!showsResultsLikeCells && { plainResults: true }),
+    sheets,
+  };
+  const named = readConvertedNames(read, book.names);
   const checked = new CheckedCells();
   // What is too large yet may be refused: one long text can stand in thousands of cells.
   if (allAtOnce(withoutSpareResults(named, checked)) === named) lookAt?.(named);

@@ -104,7 +104,7 @@ function newCell(
   const isValue = member === "value" || member === "value2";
   const formula = isText && isValue ? undefined : formulaOf(content, place, member);
   if (formula !== undefined)
-    return { ...parseCellInput(withClearDates(formula), rest), type: "text" };
+    return { ...parseCellInput(withClearDates(formula), rest, model), type: "text" };
   const isAsWritten = isText || content.startsWith("=") || isUnclearText(content);
   if (isAsWritten) return { ...rest, value: content, type: "text" };
   const { date1904 } = model;

@@ -2,7 +2,7 @@
 
 import { safeZezavavFormula } from "../../../functions/formula-policy";
 import type { CellFormat, WorkbookModel, WorksheetCell } from "../../model/workbook-model";
-import { isGeneral, isPercentFormat } from "../../formats/number-format";
+import { isPercentFormat } from "../../formats/number-format";
 import { withEnteredCells, withUncheckedCells } from "./entered-cells";
 import { typedFormat } from "./typed-format";
 import { type Typing, typedValue } from "./typed-value";
@@ -13,7 +13,7 @@ export function parseCellInput(text: string, cell?: WorksheetCell, typing?: Typi
   if (text === "") return rest;
   if (text.startsWith("=")) {
     const type = cell?.type === "error" ? undefined : cell?.type;
-    return { ...withoutGeneral(rest), value: "", formula: text, ...(type && { type }) };
+    return { ...rest, ...formulaContent(text, typing), ...(type && { type }) };
   }
   if (text.startsWith("'")) return { ...rest, value: text.slice(1), type: "text" };
   const typed = rest.format?.numberFormat === "text" ? undefined : typedValue(text, typing);
@@ -27,11 +27,12 @@ export function parseCellInput(text: string, cell?: WorksheetCell, typing?: Typi
   };
 }
 
-/** A formula then shows its result like the cells that it reads. */
-function withoutGeneral(cell: WorksheetCell): WorksheetCell {
-  if (!cell.format?.numberFormat || !isGeneral(cell.format)) return cell;
-  const { numberFormat: _general, ...look } = cell.format;
-  return withFormat(cell, look);
+/** Whatever the workbook's other formulas do, a new one shows its result like the cells that it reads. */
+export function formulaContent(
+  formula: string,
+  { plainResults }: Pick<WorkbookModel, "plainResults"> = {},
+): WorksheetCell {
+  return { value: "", formula, ...(plainResults && { showsLikeCells: true }) };
 }
 
 function withFormat({ format: _before, ...cell }: WorksheetCell, format: CellFormat) {

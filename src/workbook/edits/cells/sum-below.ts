@@ -5,6 +5,7 @@ import { areaText, rangesOverlap } from "../../../formula/cell-area";
 import { cellName, dataRange, isOnGrid } from "../../../formula/cell-address";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { cellRange } from "../selection/cell-range";
+import { formulaContent } from "./cell-input";
 import { checkHiddenCells } from "./merged-cells";
 import { hasContent, withCells } from "./with-cells";
 
@@ -28,7 +29,7 @@ export function sumBelow(
   const { ref, columns = [] } = sheet.autoFilter ?? {};
   const isFiltered = ref && columns.length > 0 && rangesOverlap(range, dataRange(ref));
   const formula = isFiltered ? `=SUBTOTAL(109,${summed})` : `=SUM(${summed})`;
-  const sum = { value: "", formula, ...(note && { note }) };
+  const sum = { ...formulaContent(formula, model), ...(note && { note }) };
   const changed = new Map([[address, sum]]);
   checkHiddenCells(sheet, changed);
   return withCells(model, sheetIndex, changed);

@@ -10,6 +10,7 @@ import type { CellValue } from "../../model/workbook-model";
 
 export type Typing = {
   date1904?: boolean | undefined;
+  plainResults?: boolean | undefined;
   spelling?: Spelling; // the user's own when absent
 };
 

@@ -61,10 +61,6 @@ test.each<[string, WorksheetCell]>([
   ['<c r="A1"><v>nan</v></c>', { value: "nan", type: "text" }], // or the workbook could never be written anew
   ['<c r="A1"><f>1+1</f><v>2</v></c>', { value: "2", type: "number", formula: "=1+1" }],
   [
-    '<c r="A1"><f>B1*2</f><v>0</v></c>', // stays plain when somebody types $1,250.00 into B1
-    { value: "0", type: "number", formula: "=B1*2", format: { numberFormat: "general" } },
-  ],
-  [
     '<c r="A1"><f>_xlfn.IFNA(1,2)</f><v>1</v></c>',
     { value: "1", type: "number", formula: "=IFNA(1,2)" },
   ],

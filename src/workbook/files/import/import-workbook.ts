@@ -40,7 +40,6 @@ import { withoutSpareResults } from "../../gate/spare-results";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { CheckedCells } from "../../validate-workbook";
-import { withPlainResults } from "../formats-in-files";
 import { importNames } from "./import-names";
 import { checkFirstSave } from "./issues/check-first-save";
 import { checkResults } from "./issues/check-results";
@@ -80,7 +79,8 @@ export function* importSteps(
   };
   yield;
   const sheets = yield* importSheets(opened, context, ahead);
-  const complete = importNames(book, { kind: "workbook", sheets, date1904 }, issues);
+  const read: WorkbookModel = { kind: "workbook", sheets, date1904, plainResults: true };
+  const complete = importNames(book, read, issues);
   ahead?.model(complete);
   yield;
   const calculated = yield* checkResults(book, complete, issues);
@@ -133,8 +133,7 @@ function* importSheets(
       const cells = found.record();
       usual = entryNames(cells);
       const content = { cells, names: found.names };
-      const read = importSheet(sheet, content, { files, book, node, position }, context);
-      sheets.push(withPlainResults(read));
+      sheets.push(importSheet(sheet, content, { files, book, node, position }, context));
     });
     if (!failure) ahead?.cells(sheets.at(-1)!.cells);
     yield;
