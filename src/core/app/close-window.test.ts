@@ -130,12 +130,23 @@ test("a question that ends with the application brings no other dialog", async (
 
 test("a letter that couldn't leave is told before the window closes", async () => {
   const { answer, drafts, files, shell, zezavav } = await changedFiles();
-  const organizer = fake({ ...zezavav.services.organizer, sendLast: async () => 1 });
+  const leaveLetters = vi.fn(async () => {});
+  const sendLast = async () => ({ ids: ["a"], reason: "Nobody answers." });
+  const organizer = fake({ ...zezavav.services.organizer, leaveLetters, sendLast });
   Object.assign(zezavav.services, { organizer });
   answer(discard, discard, discard, 1);
   await confirmWindowClose(zezavav);
-  expect(shell.shownDialogs.at(-1)?.options).toMatchObject({ title: "Not sent yet" });
+  expect(shell.shownDialogs.at(-1)?.options).toMatchObject({
+    title: "Not sent yet",
+    message: expect.stringContaining("A message is still on this computer. Nobody answers."),
+  });
   expect([shell.hasQuit, drafts()]).toEqual([false, files.length]);
+  expect(leaveLetters).not.toHaveBeenCalled(); // who goes on here may be asked again
+
+  answer(discard, discard, discard, 0);
+  await confirmWindowClose(zezavav);
+  expect(leaveLetters).toHaveBeenCalledWith(["a"]);
+  expect(shell.hasQuit).toBe(true);
 });
 
 test("a file that can't be saved keeps the window open", async () => {
@@ -153,7 +164,7 @@ test("a service that fails to close stops neither the others nor the end", async
   const close = vi.fn();
   Object.assign(zezavav.services, {
     organizer: fake({
-      sendLast: async () => 0,
+      sendLast: async () => ({ ids: [], reason: "" }),
       close: () => Promise.reject(new Error("The disk is gone.")),
     }),
     connection: fake({ close }),

@@ -69,20 +69,24 @@ async function askAboutChanges(zezavav: Zezavav): Promise<string[] | undefined> 
   return discarded;
 }
 
-/** Whoever has sent a letter takes it for gone. */
+/** Whoever has sent a letter takes it for gone, so he is told once what keeps it here. */
 async function mayLeaveLetters({ services, shell, window }: Zezavav): Promise<boolean> {
-  const count = await services.organizer.sendLast().catch(() => 0); // its panel tells why
-  if (count === 0) return true;
+  const { organizer } = services;
+  const left = await organizer.sendLast().catch(() => undefined); // its panel tells why
+  if (!left || left.ids.length === 0) return true;
+  const { length } = left.ids;
   const [letters, go] =
-    count === 1 ? ["A message is", "It goes"] : [`${count} messages are`, "They go"];
+    length === 1 ? ["A message is", "It goes"] : [`${length} messages are`, "They go"];
   const buttons = ["Close", "Cancel"];
   const answer = await shell.dialogs.ask({
     title: "Not sent yet",
-    message: `${letters} still on this computer, as your server can’t be reached. ${go} as soon as Tamwick is open and reaches it.`,
+    message: `${letters} still on this computer. ${left.reason}\n\n${go} as soon as Tamwick is open and reaches your server.`,
     buttons,
     defaultButton: buttons.indexOf("Close"),
     cancelButton: buttons.indexOf("Cancel"),
     window,
   });
-  return buttons[answer] === "Close";
+  if (buttons[answer] !== "Close") return false;
+  await organizer.leaveLetters(left.ids).catch(console.error); // he is asked again next time
+  return true;
 }

@@ -37,6 +37,13 @@ export type UnsentWork = {
   beside: Record<OrganizerKind, number>;
 };
 
+/** Letters that couldn't leave before the application ends, and whose user doesn't know it yet. */
+export type LettersLeft = {
+  ids: readonly string[];
+  /** What keeps them here, as one or more sentences. */
+  reason: string;
+};
+
 /** Once another account is connected, it gives and asks for nothing any more. */
 export interface OrganizerAccount {
   /** Itself, or this computer's own organizer where that one has the letter. */
@@ -91,8 +98,10 @@ export interface OrganizerStore {
     value: Omit<MailDraftEdit, "attachments"> & { attachments: StagedAttachment[] },
     options: { queue: boolean; context: AccountContext },
   ): Promise<MailDraftView>;
-  /** Before the application ends. Tells how many letters couldn't leave. */
-  sendLast(): Promise<number>;
+  /** Gives what was changed last a moment to leave, before the application ends. */
+  sendLast(): Promise<LettersLeft>;
+  /** The user knows that they stay until the next start. Nobody asks him again. */
+  leaveLetters(ids: readonly string[]): Promise<void>;
   close(): Promise<void>;
 }
 

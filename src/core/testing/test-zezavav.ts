@@ -59,7 +59,7 @@ const quietServices: Partial<Services> = {
   media: fake({ close: nothing }),
   organizer: fake({
     context: () => fake({ key: "local" }),
-    sendLast: async () => 0,
+    sendLast: async () => ({ ids: [], reason: "" }),
     close: nothing,
   }),
   pdfImport: fake({ active: false, cancel: () => false }),

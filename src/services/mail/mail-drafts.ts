@@ -93,7 +93,8 @@ function decodedSize(data: string): number {
   return (data.length / 4) * 3 - (/=*$/.exec(data.slice(-2))?.[0].length ?? 0);
 }
 
-export function draftView({ attachments, isHeld, requestId, ...draft }: MailDraft): MailDraftView {
+export function draftView(letter: MailDraft): MailDraftView {
+  const { attachments, isHeld, requestId, mayStay, ...draft } = letter;
   return { ...draft, attachments: attachments.map(({ id, name, size }) => ({ id, name, size })) };
 }
 

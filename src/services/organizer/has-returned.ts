@@ -30,7 +30,7 @@ export async function hasReturned(
     const isSuspect = suspects.some(({ id }) => id === operation.id);
     if (!isKnown && (isSuspect || Date.now() - time < longestMemory)) return true;
     // What is older than a save that it knows was deleted.
-    if (isKnown) suspects = suspects.filter(({ updated_at }) => updated_at! > updatedAt);
+    if (isKnown) suspects = suspects.filter((item) => timeOf(item) > Date.parse(updatedAt));
   }
   return suspects.length > mostRemoved;
 }

@@ -42,8 +42,8 @@ export function holdLostItems(cache: CacheEdit, lists: ServerLists): void {
     const held = lost.map((item) => heldItem(kind, item, server.get(item.id)));
     cache.conflicts = [...conflicts, ...held];
     cache.answered = cache.answered?.filter(({ operation, updatedAt }) => {
-      const { updated_at } = server.get(operation.id) ?? {};
-      return operation.kind !== kind || (updated_at !== undefined && updated_at >= updatedAt);
+      const there = server.get(operation.id);
+      return operation.kind !== kind || timeOf(there ?? {}) >= Date.parse(updatedAt);
     });
   }
 }

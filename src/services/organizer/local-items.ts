@@ -35,6 +35,8 @@ function firstSave(kind: OrganizerKind, item: OrganizerItem): OrganizerOperation
   return { operationId: id, kind, id, action: "save", baseUpdatedAt: null, value };
 }
 
+export const isFirstSave = ({ id, operationId }: OrganizerOperation) => operationId === id;
+
 /**
  * What somebody does with a row here holds for its item, too, as long as the account has it in the
  * same words: a deleted one is deleted there, and an edited one gives way to what took its place.

@@ -121,6 +121,8 @@ export type MailDraft = Omit<MailDraftView, "attachments"> & {
   isHeld?: boolean;
   /** The server may know another wording under the letter's own id. */
   requestId?: string;
+  /** Its user has closed the window though it was still here. */
+  mayStay?: boolean;
 };
 
 export const mostItems = 10_000; // of each kind

@@ -1,6 +1,6 @@
 // Calendar, contacts, tasks and mail of the connected account, or of this computer alone. It
-// answers from its cache, with or without a connection, and brings it in step with the user's
-// server every half minute, and a moment after each change.
+// answers from its cache, with or without a connection. It sends each change a moment later, and
+// looks every half minute at what the user's server has.
 
 import { setTimeout as pause } from "node:timers/promises";
 import { isRecord } from "../../core/model/is-record";
@@ -16,7 +16,12 @@ import type {
   OrganizerSync as SyncOutcome,
   OrganizerView,
 } from "../../core/model/organizer";
-import type { OrganizerStore as OrganizerService, UnsentWork } from "../../core/services/organizer";
+import type {
+  LettersLeft,
+  OrganizerStore as OrganizerService,
+  UnsentWork,
+} from "../../core/services/organizer";
+import { noAnswer } from "../../core/services/whole-body";
 import type { EditedDraft } from "../mail/mail-drafts";
 import { MailStore } from "../mail/mail-store";
 import type { LibraryRefusal } from "../transport/media-json";
@@ -32,26 +37,29 @@ import { sendHeldWork, unsentWork } from "./unsent-work";
 const timeBetweenSyncs = 30_000; // ms
 const timeForMoreChanges = 1_000;
 const longestGoodbye = 3_000;
+const stillLeaving = "Sending is under way, and needs some more time.";
 
 export class OrganizerStore extends AccountStore implements OrganizerService {
   readonly #sync: OrganizerSync;
   readonly #mail: MailStore;
   readonly #deletion = new CalendarDeletion(this);
   readonly #forms: KeptForms;
-  #timer: NodeJS.Timeout | undefined;
+  readonly #timer: NodeJS.Timeout;
+  #sending: NodeJS.Timeout | undefined;
 
   constructor(connection: OrganizerConnection, folders: OrganizerFolders) {
     super(connection, folders);
     this.#sync = new OrganizerSync(this, connection);
     this.#mail = new MailStore(this, connection);
     this.#forms = new KeptForms(this, this.vault, folders.dataDirectory);
-    this.#syncIn(timeBetweenSyncs);
+    this.#timer = setInterval(() => void this.#byItself(() => this.#sync.sync()), timeBetweenSyncs);
+    this.#timer.unref();
   }
 
   async view(kind: OrganizerKind): Promise<OrganizerView> {
     if (!isKind(kind)) throw new Error("Choose an organizer.");
     // What has left the folder may be the account's by now. Meanwhile people see what they saw.
-    if (this.hasFolderNews) await this.#syncByItself();
+    if (this.hasFolderNews) await this.#byItself(() => this.#sync.next());
     return organizerView(await this.account({ patiently: true }), kind, this.isLocked);
   }
 
@@ -70,7 +78,7 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
         account.holderOf(kind, value.id) === holder ? editItem(cache, edit) : undefined,
       );
       if (!item) continue;
-      if (!holder.isLocal) this.#syncIn(timeForMoreChanges);
+      if (!holder.isLocal) this.#sendSoon();
       return item;
     }
   }
@@ -89,7 +97,7 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
 
   async confirmCalendarDelete(token: string): Promise<number> {
     const count = await this.#deletion.confirm(token);
-    this.#syncIn(timeForMoreChanges);
+    this.#sendSoon();
     return count;
   }
 
@@ -113,7 +121,7 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
 
   async sendHeldWork(): Promise<void> {
     await (await this.account()).mutate(sendHeldWork);
-    this.#syncIn(timeForMoreChanges);
+    this.#sendSoon();
   }
 
   async resolve(operationIds: readonly string[], choice: ConflictChoice): Promise<true> {
@@ -147,15 +155,15 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     return this.#mail.mailView(folder);
   }
 
-  /** Letters that wait go first: the outbox then tells what became of them. */
+  /** What the user asks for also sends what waits, but new mail doesn't wait for a large letter. */
   async refreshMail(
     folder?: string,
     { automatic = false, more = false }: { automatic?: boolean; more?: boolean } = {},
   ): Promise<MailView> {
     if (!automatic) await this.unlock();
-    const account = await this.account({ patiently: automatic });
-    if (waitingLetters(account).length > 0) await this.#syncByItself();
-    return this.#mail.refreshMail(folder, { automatic, more });
+    const view = await this.#mail.refreshMail(folder, { automatic, more });
+    if (!automatic) void this.#send();
+    return view;
   }
 
   message(id: string): Promise<MailMessage> {
@@ -168,44 +176,59 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
 
   async draft(value: EditedDraft, options?: Parameters<MailStore["draft"]>[1]) {
     const draft = await this.#mail.draft(value, options);
-    if (options?.queue) this.#syncIn(timeForMoreChanges);
+    if (options?.queue) this.#sendSoon();
     return draft;
   }
 
-  /**
-   * What was changed last gets a moment to reach the server, unless that didn't answer lately. Tells
-   * how many letters stay here.
-   */
-  async sendLast(): Promise<number> {
+  async sendLast(): Promise<LettersLeft> {
     const account = await this.account({ patiently: true });
-    if (account.hasEnded) return 0; // who sends a letter then is told that it waits for a pairing
-    const sent = this.changesEnded().then(async () => {
-      const waits = account.cache.pending.length > 0 || waitingLetters(account).length > 0;
-      if (waits && !this.#sync.isSilent) await this.#syncByItself();
+    // Who sends a letter after the pairing has ended is told then that it waits for the next one.
+    if (account.hasEnded) return { ids: [], reason: "" };
+    const sending = this.changesEnded().then(async () => {
+      if (hasUnsent(account)) await this.#send();
+      return this.refusal?.message ?? account.status;
     });
-    await Promise.race([sent, pause(longestGoodbye, undefined, { ref: false })]);
-    return waitingLetters(account).length;
+    const tooLate = pause(longestGoodbye, undefined, { ref: false }).then(() =>
+      this.#sync.isLetterLeaving ? stillLeaving : noAnswer,
+    );
+    const reason = await Promise.race([sending, tooLate]);
+    const left = account.cache.mail.drafts.filter(({ queued, mayStay }) => queued && !mayStay);
+    return { ids: left.map(({ id }) => id), reason };
+  }
+
+  async leaveLetters(ids: readonly string[]): Promise<void> {
+    const account = await this.account();
+    await account.mutate(({ mail }) => {
+      mail.drafts = mail.drafts.map((draft) =>
+        ids.includes(draft.id) ? { ...draft, mayStay: true } : draft,
+      );
+    });
   }
 
   async close(): Promise<void> {
-    clearTimeout(this.#timer);
+    clearInterval(this.#timer);
+    clearTimeout(this.#sending);
     this.breakOffRequests();
     await this.#sync.ended();
     await this.#mail.ended();
     await this.changesEnded();
   }
 
-  /** The next run by itself, in place of a later one. */
-  #syncIn(delay: number) {
-    clearTimeout(this.#timer);
-    this.#timer = setTimeout(() => void this.#syncByItself(), delay).unref();
+  #sendSoon() {
+    clearTimeout(this.#sending);
+    this.#sending = setTimeout(() => void this.#send(), timeForMoreChanges).unref();
   }
 
-  /** With all that is here by now. What it comes to is told by the status. */
-  async #syncByItself() {
-    this.#syncIn(timeBetweenSyncs);
-    if (!this.refusal) await this.#sync.next().catch(() => {});
+  #send(): Promise<void> {
+    return this.#byItself(() => this.#sync.send());
+  }
+
+  /** What such a run comes to is told by the account's status. */
+  async #byItself(run: () => Promise<unknown>) {
+    if (!this.refusal) await run().catch(() => {});
   }
 }
 
-const waitingLetters = ({ cache }: Account) => cache.mail.drafts.filter(({ queued }) => queued);
+function hasUnsent({ cache }: Account): boolean {
+  return cache.pending.length > 0 || cache.mail.drafts.some(({ queued }) => queued);
+}

@@ -225,15 +225,39 @@ test("a letter that the server refuses can be edited, and holds up no other", as
 
 test("what is sent leaves by itself, also when the window closes at once", async () => {
   const { server, store } = await office();
+  const requests = server.log.length;
   await store.draft(ada, { queue: true });
   await vi.waitFor(() => expect(server.mail.sent).toHaveLength(1), { timeout: 5_000 });
+  expect(server.log).toHaveLength(requests + 1); // no list is read for it
   await store.draft(ada, { queue: true });
   await store.save("contacts", { name: "Ada" });
-  expect(await store.sendLast()).toBe(0);
+  expect((await store.sendLast()).ids).toEqual([]);
   expect([server.mail.sent.length, server.organizer.items("contacts").length]).toEqual([2, 1]);
+});
+
+test("a letter that stays as the window closes says why, and is asked about once", async () => {
+  const { server, computer, store } = await office();
+  const { id } = await store.draft(ada, { queue: true });
+  server.inject({ kind: "late answer", by: Infinity, on: outbox });
+  expect(await store.sendLast()).toEqual({ ids: [id], reason: expect.stringMatching(/under way/) });
+  computer.restart();
+  computer.connection.settings.networkPolicy = "home";
+  expect(await computer.store.sendLast()).toEqual({
+    ids: [id],
+    reason: expect.stringMatching(/your home network/),
+  });
+  computer.connection.settings.networkPolicy = "any";
   await server.goOffline();
-  await store.draft(ada, { queue: true });
-  expect(await store.sendLast()).toBe(1);
+  expect(await computer.store.sendLast()).toEqual({
+    ids: [id],
+    reason: expect.stringMatching(/Your server doesn’t/),
+  });
+  await computer.store.leaveLetters([id]);
+  computer.restart();
+  expect((await computer.store.sendLast()).ids).toEqual([]);
+  await server.goOnline();
+  await computer.store.sync();
+  expect(server.mail.sent).toHaveLength(1);
 });
 
 test("a run that finds nothing new writes nothing, and waits for the home network", async () => {

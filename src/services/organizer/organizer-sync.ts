@@ -1,78 +1,57 @@
-// Brings the loaded account and the server together: sends what was changed here, reads what
-// changed there, and hands over letters. One change or letter that the server refuses holds
-// up nothing else. It comes back to the user with the server's words, and the run goes on.
+// Brings the loaded account and the server together, one run after the other. Each sends what was
+// changed here, and letters; a whole run then reads what changed there. What a run comes to stands
+// in the account's status.
 
-import type {
-  OrganizerItem,
-  OrganizerKind,
-  OrganizerSync as SyncOutcome,
-} from "../../core/model/organizer";
+import type { OrganizerSync as SyncOutcome } from "../../core/model/organizer";
 import { syncRoute } from "../../workspace/connection/network-route";
-import type { LibraryRefusal } from "../transport/media-json";
 import type { Account } from "./account";
 import type { AccountStore, OrganizerConnection } from "./account-store";
-import { leavingChange } from "./change-queue";
-import { compareConflicts } from "./compare-conflicts";
-import { hasReturned } from "./has-returned";
-import { holdLostItems } from "./hold-lost-items";
-import { followLocalEdits, takeLocalItems } from "./local-items";
+import { followLocalEdits, isFirstSave, takeLocalItems } from "./local-items";
 import {
   mostOutboxEntries,
   organizerKinds,
-  type AnsweredSave,
   type CacheEdit,
   type MailDraft,
 } from "./organizer-cache";
-import { withKeptRows } from "./same-rows";
-import {
-  connectedTasks,
-  listItems,
-  sendChange,
-  sendLetter,
-  type ServerList,
-  type ServerLists,
-} from "./server-requests";
-import { settleChanges, type AnsweredChange } from "./settle-changes";
+import { sendChanges, takenOf } from "./send-changes";
+import { sendLetter } from "./server-requests";
+import type { AnsweredChange } from "./settle-changes";
+import { Steps } from "./steps";
+import { takeOverLists } from "./take-over";
 
-const longestUnsettled = 1_000; // ms
-
-/** Runs a step. A failure that concerns nothing else is told when the run is through. */
-type Attempt = <Result>(step: () => Promise<Result>) => Promise<Result | undefined>;
+type Run = { account: Account; isWhole: boolean; outcome: Promise<SyncOutcome> };
 
 export class OrganizerSync {
   readonly #store: AccountStore;
   readonly #connection: OrganizerConnection;
-  /** The server didn't answer the last run. */
-  isSilent = false;
-  #running: { account: Account; outcome: Promise<SyncOutcome> } | undefined;
+  #running: Run | undefined;
+  #isLetterLeaving = false;
 
   constructor(store: AccountStore, connection: OrganizerConnection) {
     this.#store = store;
     this.#connection = connection;
   }
 
-  /** Who asks while a run for the same account is under way shares it. */
-  async sync(): Promise<SyncOutcome> {
-    const account = await this.#store.account();
-    while (this.#running && this.#running.account !== account) {
-      await this.ended();
-      account.assertOpen();
-    }
-    if (!this.#running) {
-      const running = { account, outcome: this.#run(account) };
-      this.#running = running;
-      const end = () => {
-        if (this.#running === running) this.#running = undefined;
-      };
-      running.outcome.then(end, end);
-    }
-    return this.#running.outcome;
+  /** The server has begun to take a letter. A large one needs its time. */
+  get isLetterLeaving(): boolean {
+    return this.#isLetterLeaving;
+  }
+
+  /** A whole run. Who asks while one for the same account is under way shares it. */
+  sync(): Promise<SyncOutcome> {
+    return this.#run({ isWhole: true });
   }
 
   /** With all that is here by now: the run under way may have begun without it. */
   async next(): Promise<SyncOutcome> {
     await this.ended();
     return this.sync();
+  }
+
+  /** Sends all that is here by now, and reads no lists: with many contacts, they are large. */
+  async send(): Promise<SyncOutcome> {
+    await this.ended();
+    return this.#run({ isWhole: false });
   }
 
   async ended(): Promise<void> {
@@ -94,7 +73,25 @@ export class OrganizerSync {
     return this.next();
   }
 
-  async #run(account: Account): Promise<SyncOutcome> {
+  async #run({ isWhole }: Pick<Run, "isWhole">): Promise<SyncOutcome> {
+    const account = await this.#store.account();
+    const isShared = (run: Run) => run.account === account && (run.isWhole || !isWhole);
+    while (this.#running && !isShared(this.#running)) {
+      await this.ended();
+      account.assertOpen();
+    }
+    if (!this.#running) {
+      const running = { account, isWhole, outcome: this.#meet(account, isWhole) };
+      this.#running = running;
+      const end = () => {
+        if (this.#running === running) this.#running = undefined;
+      };
+      running.outcome.then(end, end);
+    }
+    return this.#running.outcome;
+  }
+
+  async #meet(account: Account, isWhole: boolean): Promise<SyncOutcome> {
     if (account.isLocal || account.hasEnded) return { local: true };
     const route = syncRoute(this.#connection.settings, this.#connection.interfaces());
     if (!route.allowed) {
@@ -102,112 +99,40 @@ export class OrganizerSync {
       return { paused: true };
     }
     try {
-      const hasFollowed = await this.#exchange(account);
-      if (hasFollowed) await this.#exchange(account);
+      const hasFollowed = await this.#exchange(account, isWhole);
+      if (hasFollowed) await this.#exchange(account, false);
       account.assertOpen();
-      account.status = "Up to date.";
-      this.isSilent = false;
+      if (isWhole) account.status = "Up to date.";
       return { synced: true };
     } catch (error) {
       account.status = (error as Error).message;
-      this.isSilent = endsRun(error);
       throw error;
     }
   }
 
   /** Tells whether the account has followed what was done in the folder: that is still to be sent. */
-  async #exchange(account: Account): Promise<boolean | undefined> {
-    const failures: unknown[] = [];
-    const attempt: Attempt = async (step) => {
-      try {
-        return await step();
-      } catch (error) {
-        if (endsRun(error)) throw error;
-        failures.push(error);
-        return undefined;
-      }
-    };
+  async #exchange(account: Account, isWhole: boolean): Promise<boolean | undefined> {
+    const steps = new Steps();
     const { answered = [] } = account.cache;
-    const waits = (error: unknown) => {
-      account.assertOpen();
-      failures.push(error);
-    };
-    await this.#store.bringEarlierWork(account).catch(waits);
-    const sent = await this.#sendChanges(attempt, account);
+    if (isWhole)
+      await this.#store.bringEarlierWork(account).catch((error: unknown) => {
+        account.assertOpen();
+        steps.failed(error);
+      });
+    const changes = await sendChanges(account, steps);
     for (const draft of account.cache.mail.drafts)
-      if (draft.queued) await attempt(() => this.#sendLetter(draft, account));
-    const lists = new Map<OrganizerKind, ServerList>();
-    for (const kind of organizerKinds)
-      await attempt(async () => void lists.set(kind, await listItems(kind, account)));
-    await attempt(() => this.#leaveOutDeleted(sent, lists, account));
-    await attempt(() => this.#takeOver(lists, answered, account));
-    const hasFollowed = await attempt(() => this.#followLocalEdits(account));
-    const there = [...lists.values()].flatMap(({ items }) => items);
-    await attempt(() => account.leaveLocal(there));
-    await attempt(() => this.#refreshConnectedTasks(account));
-    if (failures.length > 0) throw failures[0];
+      if (draft.queued) await steps.attempt(() => this.#sendLetter(draft, account));
+    let hasFollowed: boolean | undefined;
+    if (isWhole || changes.some(raisesQuestion)) {
+      await takeOverLists(account, steps, { answered, taken: takenOf(changes) });
+      hasFollowed = await steps.attempt(() => this.#followLocalEdits(account));
+    }
+    steps.end();
     return hasFollowed;
   }
 
-  /**
-   * Each write of a full cache takes longer than a request, so answers are settled together.
-   * One that is lost before that comes again: the server knows a change that is sent twice. Gives
-   * the items that it took.
-   */
-  async #sendChanges(attempt: Attempt, account: Account): Promise<ReadonlySet<string>> {
-    const sent = new Set<string>();
-    let answered: AnsweredChange[] = [];
-    let lastSettled = Date.now();
-    const settle = async () => {
-      const changes = answered;
-      answered = [];
-      const taken = changes.flatMap(({ operation, refusal }) => (refusal ? [] : [operation]));
-      for (const { id } of taken) sent.add(id);
-      try {
-        await account.leaveLocal(taken);
-      } finally {
-        if (changes.length > 0) await account.mutate((cache) => settleChanges(cache, changes));
-      }
-      lastSettled = Date.now();
-    };
-    try {
-      for (const operation of account.cache.pending) {
-        await attempt(async () => {
-          // The user may have changed the item again since, or be about to.
-          const latest = () =>
-            account.unchanged(async () => leavingChange(account.cache, operation));
-          let change = await latest();
-          if (change?.unanswered) {
-            answered.push(await sendChange(change.unanswered, account));
-            await settle();
-            change = await latest();
-          }
-          if (change) answered.push(await sendChange(change, account));
-        });
-        if (Date.now() - lastSettled > longestUnsettled) await settle();
-      }
-    } finally {
-      await settle();
-    }
-    return sent;
-  }
-
-  /**
-   * Another computer may have sent an item before, and the answer is the one that it got. Where the
-   * item isn't listed, somebody has deleted it since.
-   */
-  async #leaveOutDeleted(sent: ReadonlySet<string>, lists: ServerLists, account: Account) {
-    await account.mutate((cache) => {
-      for (const [kind, { items }] of lists) {
-        const there = new Set(items.map(({ id }) => id));
-        const isLeft = ({ id }: OrganizerItem) => there.has(id) || !sent.has(id);
-        if (!cache[kind].every(isLeft)) cache[kind] = cache[kind].filter(isLeft);
-      }
-    });
-  }
-
   /** Somebody here may have edited or deleted a row while another computer sent it. */
-  async #followLocalEdits(account: Account): Promise<boolean> {
+  #followLocalEdits(account: Account): Promise<boolean> {
     return account.local.unchanged(() =>
       account.mutate((cache) => {
         const { beside, local } = account;
@@ -216,54 +141,11 @@ export class OrganizerSync {
     );
   }
 
-  /**
-   * What waits or is in conflict here stays as the user has it. While a list is missing, nobody
-   * knows whether the server is as it was: until then what it lacks stays, too. `answered` are
-   * the saves that it took before this run.
-   */
-  async #takeOver(lists: ServerLists, answered: readonly AnsweredSave[], account: Account) {
-    const isEarlier = await hasReturned(lists, answered, account);
-    const areAllHere = lists.size === organizerKinds.length;
-    const sent = await account.mutate((cache) => {
-      if (isEarlier) holdLostItems(cache, lists);
-      const sent = compareConflicts(cache, lists);
-      for (const [kind, { items, connected }] of lists) {
-        const there = new Set(items.map(({ id }) => id));
-        const own = new Map(
-          [...cache.conflicts, ...cache.pending]
-            .filter((change) => change.kind === kind)
-            .map((change) => [change.id, change]),
-        );
-        const kept = [...own.values()].filter(({ action }) => action !== "delete");
-        const rows = [...items.filter(({ id }) => !own.has(id)), ...kept.map(({ value }) => value)];
-        if (!areAllHere)
-          rows.push(...cache[kind].filter(({ id }) => !there.has(id) && !own.has(id)));
-        cache[kind] = withKeptRows(cache[kind], rows, { isOrdered: false });
-        if (connected)
-          cache.providerCalendar = withKeptRows(cache.providerCalendar ?? [], connected);
-      }
-      if (areAllHere) cache.updated = Date.now();
-      cache.hasReturned = isEarlier && !areAllHere;
-      return sent;
-    });
-    await account.leaveLocal(sent); // a deletion may be of what was still to be sent from there
-    // That may have been this computer, and only the answer was lost. It comes again, and tells.
-    const answers: AnsweredChange[] = [];
-    for (const { error, cause, ...change } of sent) answers.push(await sendChange(change, account));
-    const taken = answers.filter(({ item }) => item);
-    if (taken.length > 0) await account.mutate((cache) => settleChanges(cache, taken));
-  }
-
-  async #refreshConnectedTasks(account: Account) {
-    const tasks = await connectedTasks(account);
-    if (!tasks) return; // an older server
-    await account.mutate((cache) => {
-      cache.providerTasks = withKeptRows(cache.providerTasks ?? [], tasks);
-    });
-  }
-
   async #sendLetter(draft: MailDraft, account: Account) {
-    const { entry, refusal } = await sendLetter(draft, account);
+    const onSent = () => (this.#isLetterLeaving = true);
+    const { entry, refusal } = await sendLetter(draft, account, { onSent }).finally(
+      () => (this.#isLetterLeaving = false),
+    );
     await account.mutate(({ mail }) => {
       if (entry) {
         mail.drafts = mail.drafts.filter(({ id }) => id !== draft.id);
@@ -277,8 +159,10 @@ export class OrganizerSync {
   }
 }
 
-/** No answer came, or the server wants to be left alone: whatever follows would fail alike. */
-function endsRun(error: unknown): boolean {
-  const { status } = error as LibraryRefusal;
-  return status === undefined || [401, 429, 503].includes(status);
+/**
+ * Only the lists tell what the server has in place of a change that it refused, and whether an item
+ * is still there that another computer may have sent before.
+ */
+function raisesQuestion({ operation, refusal }: AnsweredChange): boolean {
+  return refusal !== undefined || isFirstSave(operation);
 }

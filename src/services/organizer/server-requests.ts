@@ -6,6 +6,7 @@ import { isRecord } from "../../core/model/is-record";
 import type { OutboxEntry } from "../../core/model/mail";
 import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
 import { readableRows } from "../../core/model/server-rows";
+import type { LibraryRequest } from "../../core/services/workspace";
 import { outboxRequest } from "../mail/mail-drafts";
 import type { LibraryRefusal } from "../transport/media-json";
 import type { Account } from "./account";
@@ -72,10 +73,15 @@ export async function connectedTasks(account: Account): Promise<ProviderTask[] |
 
 type AnsweredLetter = { entry: OutboxEntry; refusal?: never } | { entry?: never; refusal: string };
 
-export async function sendLetter(draft: MailDraft, account: Account): Promise<AnsweredLetter> {
+export async function sendLetter(
+  draft: MailDraft,
+  account: Account,
+  { onSent }: Pick<LibraryRequest, "onSent"> = {},
+): Promise<AnsweredLetter> {
+  const body = outboxRequest(draft);
   let entry: unknown;
   try {
-    entry = await account.json("/mail/outbox", { method: "POST", body: outboxRequest(draft) });
+    entry = await account.json("/mail/outbox", { method: "POST", body, onSent });
   } catch (error) {
     const { status, message } = error as LibraryRefusal;
     if (isRefused(error)) return { refusal: message };

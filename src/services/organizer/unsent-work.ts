@@ -28,7 +28,7 @@ function withLetters(cache: OrganizerCache, letters: readonly MailDraft[]): Orga
  * before: the first sync tells what of it is still there.
  */
 export function withUnsentWork(cache: OrganizerCache, earlier: OrganizerCache): OrganizerCache {
-  const letters = earlier.mail.drafts.map((draft) =>
+  const letters = earlier.mail.drafts.map(({ mayStay, ...draft }) =>
     draft.queued ? { ...draft, queued: false, isHeld: true, error: notSent } : draft,
   );
   const next: CacheEdit = { ...withLetters(cache, letters) };

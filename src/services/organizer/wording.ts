@@ -24,7 +24,8 @@ const times: readonly string[] = ["start_time", "end_time", "due_date"];
 /** What a field says. Servers write times in a form of their own, and what nobody wrote as "" or null. */
 export function meaningOf(field: string, value: unknown): unknown {
   if (typeof value !== "string") return value || null;
-  return (times.includes(field) && Date.parse(value)) || value.trim() || null;
+  const time = times.includes(field) ? Date.parse(value) : NaN;
+  return Number.isNaN(time) ? value.trim() || null : new Date(time).toISOString();
 }
 
 const wordings = new WeakMap<Row, string>();

@@ -80,7 +80,10 @@ export class ZezavavMediaTransport implements LibraryTransport {
         },
         ...(body && { body }),
         signal: guard.signal,
-        onSent: () => guard.waitOn(), // a large letter takes its time on a slow line
+        onSent: () => {
+          guard.waitOn(); // a large letter takes its time on a slow line
+          options.onSent?.();
+        },
       });
       return await guardedAnswer(answer, guard, respectNetworkPolicy);
     } catch (error) {

@@ -1,7 +1,7 @@
 // Names of files that are made from a text which comes from elsewhere.
 
 import { cutText } from "./cut-text";
-import { orderOverrides } from "./strangers-text";
+import { inWrittenOrder, withoutGaps } from "./strangers-text";
 import { utf8Length } from "./text-length";
 
 // What no system takes in a file name.
@@ -14,10 +14,7 @@ export function safeName(
   text: string,
   { replacement, longest, otherwise }: { replacement: string; longest: number; otherwise: string },
 ): string {
-  const plain = text
-    .replace(refusedCharacters, replacement)
-    .replace(orderOverrides, "")
-    .replace(/\s+/g, " "); // behind many of them, nobody sees what kind of file it is
+  const plain = withoutGaps(inWrittenOrder(text.replace(refusedCharacters, replacement)));
   const name = cutText(plain, longest) || otherwise;
   return utf8Length(name) > mostBytes ? shortened(name) : name;
 }

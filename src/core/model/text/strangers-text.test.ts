@@ -4,6 +4,7 @@ import { showableText, strangersText } from "./strangers-text";
 test.each([
   ["no text", null, ""],
   ["letters with the marks that languages put on them", "ซึ้ง שָׁלוֹם Việt", "ซึ้ง שָׁלוֹם Việt"],
+  ["a name that is written backwards", "invoice\u202etxt.exe", "invoicetxt.exe"],
   ["more marks than any letter has", `a${"\u0301".repeat(60_000)}b`, `a${"\u0301".repeat(20)}b`],
   ["more tones than any thumb has", `👍${"🏿".repeat(9_000)}!`, `👍${"🏿".repeat(20)}!`],
   [

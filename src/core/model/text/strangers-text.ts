@@ -57,24 +57,32 @@ export function endlessPieces(text: string): { from: number; to: number }[] {
 export const pieceStyle = "display:inline-block";
 
 /** With these, "invoice\u202etxt.exe" looks like "invoiceexe.txt". */
-export const orderOverrides = /[\u202d\u202e]/g;
+const orderOverrides = /[\u202d\u202e]/g;
 
-/** For sentences with names of files in them. */
+/** The same text reads the same in a list, on top of a letter and in the answer to it. */
 export function inWrittenOrder(text: string): string {
   return text.replace(orderOverrides, "");
+}
+
+/** Some letters are blank, too. */
+const gaps = /[\s\u115f\u1160\u2800\u3164\uffa0]+/g;
+
+/** Behind a wide gap in the name of a file, nobody sees of what kind it is. */
+export function withoutGaps(name: string): string {
+  return name.replace(gaps, " ");
 }
 
 const longestLine = 500; // in UTF-16 units, and more than any list is wide
 
 /** For lists, which show a line or two: laying out a title of a million words takes seconds. */
 export function strangersLine(value: unknown): string {
-  const line = typeof value === "string" ? value.slice(0, longestLine) : "";
-  return inWrittenOrder(strangersText(line));
+  return strangersText(typeof value === "string" ? value.slice(0, longestLine) : "");
 }
 
 /** What servers leave out is no text, or null. */
 export function strangersText(value: unknown): string {
-  return typeof value === "string" ? withoutEndlessWords(withoutPiledMarks(value)) : "";
+  if (typeof value !== "string") return "";
+  return withoutEndlessWords(withoutPiledMarks(inWrittenOrder(value)));
 }
 
 const mostPiled = 1_000; // marks beyond what letters have, which take a browser no time yet

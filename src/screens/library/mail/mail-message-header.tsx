@@ -2,24 +2,23 @@
 // there for those who want them.
 
 import type { MailMessage, MailSummary } from "../../../core/model/mail";
-import { inWrittenOrder, strangersText } from "../../../core/model/text/strangers-text";
+import { strangersText } from "../../../core/model/text/strangers-text";
 import { timeText } from "./time-text";
 
 const longestSubject = 2_000; // in UTF-16 units: twice what honest programs write
 
 export function MailMessageHeader({ message }: { message: MailMessage | MailSummary }) {
-  const text = (value: unknown) => inWrittenOrder(strangersText(value));
-  const sender = text(message.from_address);
+  const sender = strangersText(message.from_address);
   const name = senderName(sender) || "Sender details";
   const time = timeText(message.created_at);
   const addresses = [
     ["From", sender.trim()],
-    ["To", text(message.to_address)],
-    ["Cc", text(message.cc_address)],
+    ["To", strangersText(message.to_address)],
+    ["Cc", strangersText(message.cc_address)],
   ].filter(([, value]) => value);
   return (
     <header className="mail-header">
-      <h2>{text(message.subject).slice(0, longestSubject) || "(No subject)"}</h2>
+      <h2>{strangersText(message.subject).slice(0, longestSubject) || "(No subject)"}</h2>
       <details>
         <summary aria-label={`Message address details: ${name} ${time}`}>
           <bdi>{name}</bdi> {time && <time>{time}</time>}

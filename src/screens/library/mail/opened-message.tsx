@@ -3,7 +3,7 @@
 import { Download, MailOpen, Reply, ShieldAlert, ShieldCheck, X } from "lucide-react";
 import { useMemo, useRef, useSyncExternalStore } from "react";
 import type { MailMessage } from "../../../core/model/mail";
-import { strangersLine, strangersText } from "../../../core/model/text/strangers-text";
+import { strangersLine, strangersText, withoutGaps } from "../../../core/model/text/strangers-text";
 import { attempt } from "../../attempt";
 import { failureMessage } from "../../failure-message";
 import { QuietPanel } from "../../look/quiet-panel";
@@ -159,7 +159,7 @@ function attachmentsOf({ attachments }: MailMessage): { id: string; name: string
   return (attachments as ({ id?: unknown; name?: unknown } | null)[])
     .map((file) => ({
       id: strangersText(file?.id),
-      name: strangersLine(file?.name) || "Attachment",
+      name: withoutGaps(strangersLine(file?.name)) || "Attachment",
     }))
     .filter(({ id }) => id);
 }

@@ -1,0 +1,103 @@
+// Reads what the server has, and takes it over. What waits or is in conflict here stays as the user
+// has it.
+
+import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
+import type { Account } from "./account";
+import { compareConflicts } from "./compare-conflicts";
+import { hasReturned } from "./has-returned";
+import { holdLostItems } from "./hold-lost-items";
+import { organizerKinds, type AnsweredSave } from "./organizer-cache";
+import { withKeptRows } from "./same-rows";
+import {
+  connectedTasks,
+  listItems,
+  sendChange,
+  type ServerList,
+  type ServerLists,
+} from "./server-requests";
+import { settleChanges, type AnsweredChange } from "./settle-changes";
+import type { Steps } from "./steps";
+
+type SentBefore = {
+  /** The saves that the server took before this run. */
+  answered: readonly AnsweredSave[];
+  /** The items that it took in this run. */
+  taken: readonly { id: string }[];
+};
+
+export async function takeOverLists(
+  account: Account,
+  steps: Steps,
+  { answered, taken }: SentBefore,
+): Promise<void> {
+  const lists = new Map<OrganizerKind, ServerList>();
+  for (const kind of organizerKinds)
+    await steps.attempt(async () => void lists.set(kind, await listItems(kind, account)));
+  await steps.attempt(() => leaveOutDeleted(taken, lists, account));
+  await steps.attempt(() => takeOver(lists, answered, account));
+  const there = [...lists.values()].flatMap(({ items }) => items);
+  await steps.attempt(() => account.leaveLocal(there));
+  await steps.attempt(() => refreshConnectedTasks(account));
+}
+
+/**
+ * Another computer may have sent an item before, and the answer is the one that it got. Where the
+ * item isn't listed, somebody has deleted it since.
+ */
+async function leaveOutDeleted(
+  taken: readonly { id: string }[],
+  lists: ServerLists,
+  account: Account,
+) {
+  const sent = new Set(taken.map(({ id }) => id));
+  await account.mutate((cache) => {
+    for (const [kind, { items }] of lists) {
+      const there = new Set(items.map(({ id }) => id));
+      const isLeft = ({ id }: OrganizerItem) => there.has(id) || !sent.has(id);
+      if (!cache[kind].every(isLeft)) cache[kind] = cache[kind].filter(isLeft);
+    }
+  });
+}
+
+/**
+ * While a list is missing, nobody knows whether the server is as it was: until then what it lacks
+ * stays, too.
+ */
+async function takeOver(lists: ServerLists, answered: readonly AnsweredSave[], account: Account) {
+  const isEarlier = await hasReturned(lists, answered, account);
+  const areAllHere = lists.size === organizerKinds.length;
+  const sent = await account.mutate((cache) => {
+    if (isEarlier) holdLostItems(cache, lists);
+    const sent = compareConflicts(cache, lists);
+    for (const [kind, { items, connected }] of lists) {
+      const there = new Set(items.map(({ id }) => id));
+      const own = new Map(
+        [...cache.conflicts, ...cache.pending]
+          .filter((change) => change.kind === kind)
+          .map((change) => [change.id, change]),
+      );
+      const kept = [...own.values()].filter(({ action }) => action !== "delete");
+      const rows = [...items.filter(({ id }) => !own.has(id)), ...kept.map(({ value }) => value)];
+      if (!areAllHere) rows.push(...cache[kind].filter(({ id }) => !there.has(id) && !own.has(id)));
+      cache[kind] = withKeptRows(cache[kind], rows, { isOrdered: false });
+      if (connected) cache.providerCalendar = withKeptRows(cache.providerCalendar ?? [], connected);
+    }
+    if (areAllHere) cache.updated = Date.now();
+    cache.hasReturned = isEarlier && !areAllHere;
+    return sent;
+  });
+  await account.leaveLocal(sent); // a deletion may be of what was still to be sent from there
+  // That may have been this computer, and only the answer was lost. It comes again, and tells.
+  const answers: AnsweredChange[] = [];
+  for (const { error, cause, ...change } of sent) answers.push(await sendChange(change, account));
+  const taken = answers.filter(({ item }) => item);
+  if (taken.length > 0) await account.mutate((cache) => settleChanges(cache, taken));
+}
+
+async function refreshConnectedTasks(account: Account) {
+  const tasks = await connectedTasks(account);
+  if (!tasks) return; // an older server
+  await account.mutate((cache) => {
+    cache.providerTasks = withKeptRows(cache.providerTasks ?? [], tasks);
+  });
+}
