@@ -3,8 +3,6 @@
 
 import { areaText } from "../../../formula/cell-area";
 import { quotedSheet } from "../../../formula/formula-scanner";
-import { writtenNumber } from "../../../functions/text/written-values";
-import { americanSpelling } from "../../../workbook/formats/local-spelling";
 import { VbaError, vbaFailure } from "../../runtime/values/failures";
 import type { VbaValue } from "../../runtime/values/vba-value";
 import { members, ownerMembers, type Member } from "../object-kinds";
@@ -12,6 +10,7 @@ import { rectangle } from "./cells";
 import { dateFunction } from "./date-functions";
 import { isExcelObject, type ExcelObject, type ExcelObjectKind } from "./excel-object";
 import type { WorkbookRun } from "./workbook-run";
+import { readsDates, withClearDate } from "./written-texts";
 
 type Functions = ExcelObject<"worksheetFunctions">;
 
@@ -27,9 +26,9 @@ export const worksheetFunctionKind: ExcelObjectKind<"worksheetFunctions"> = {
 
 function calculate(run: WorkbookRun, name: string, args: readonly VbaValue[]): VbaValue {
   if (name === "offset") throw new VbaError(438);
-  const { date1904 } = run.model;
+  const isCondition = readsDates.test(name);
   const texts = Array.from(args, (value) =>
-    argumentText(run, hasConditions.test(name) ? withClearDate(value, date1904) : value),
+    argumentText(run, isCondition && typeof value === "string" ? withClearDate(value) : value),
   );
   const dated = dateFunction(run, name, args);
   if (dated !== undefined) return resultOf(dated, dated === "#NUM!");
@@ -53,15 +52,4 @@ function argumentText({ model }: WorkbookRun, value: VbaValue): string {
   const sheet = isExcelObject(value, "range") && model.sheets[value.sheet];
   if (!sheet) throw vbaFailure("Unsupported worksheet-function argument.");
   return quotedSheet(sheet.name) + areaText(rectangle(value as ExcelObject<"range">));
-}
-
-const hasConditions = /^(count|sum|average|min|max)ifs?$/;
-
-/** Formulas can't tell what 7/1/2026 means. Macros write dates so, with the month first. */
-function withClearDate(condition: VbaValue, date1904 = false): VbaValue {
-  if (typeof condition !== "string") return condition;
-  const [, sign, limit] = /^([<=>]*)(.*)$/s.exec(condition)!;
-  if (writtenNumber(limit!, date1904) !== "unclear date") return condition;
-  const date = writtenNumber(limit!, date1904, americanSpelling);
-  return typeof date === "object" ? `${sign}${date.number}` : condition;
 }

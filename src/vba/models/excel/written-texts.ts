@@ -1,22 +1,55 @@
-// Texts that a macro writes into cells. It writes numbers and dates as Americans do, whoever runs it, and
-// its author may have meant them as his own country does.
+// Texts that a macro writes into cells and formulas. It writes numbers and dates as Americans do, whoever
+// runs it, and its author may have meant them as his own country does.
 
-import { localSpelling, type Spelling } from "../../../workbook/formats/local-spelling";
+import { calculatedTree } from "../../../formula/formula-tree";
+import { nodesOf } from "../../../formula/tree-nodes";
+import { serialDateParts } from "../../../functions/dates/date-serials";
+import { writtenNumber } from "../../../functions/text/written-values";
+import {
+  americanSpelling,
+  localSpelling,
+  type Spelling,
+} from "../../../workbook/formats/local-spelling";
 
 export const macroSpelling: Spelling = { ...localSpelling, decimalSign: ".", groupSign: "," };
 
-/** Whether macros and this user read two numbers or days in it, as in 1,250 and 5/6/2026. */
+/** Whether macros and this user read two things in it, as in 1,250 and 5/6/2026, or in the month 10.2025. */
 export function isUnclearText(text: string, { decimalSign, isDayFirst } = localSpelling): boolean {
   return (
-    (decimalSign === "," && /^\D*\d{1,3}[.,]\d{3}\D*$/.test(text)) ||
+    (decimalSign === "," &&
+      (/^\D*\d{1,3}[.,]\d{3}\D*$/.test(text) || /^(0?[1-9]|1[0-2])\.(19|20)\d\d$/.test(text))) ||
     (isDayFirst && /^\d{1,2}([-/])\d{1,2}\1\d/.test(text))
   );
 }
 
-/** Formulas refuse ">=5/6/2026", which is another day in each country. Macros mean the sixth of May. */
+/** Functions that look for days in texts. */
+export const readsDates = /^((count|sum|average|min|max)ifs?|datevalue)$/i;
+
+/** Formulas can't tell which day ">=5/6/2026" means. Macros mean the sixth of May. */
+export function withClearDate(condition: string): string {
+  const [, sign, limit] = /^([<=>]*)(.*)$/s.exec(condition) as unknown as [string, string, string];
+  if (writtenNumber(limit, false) !== "unclear date") return condition;
+  const date = writtenNumber(limit, false, americanSpelling);
+  if (typeof date !== "object") return condition;
+  const { year, month, day } = serialDateParts(date.number);
+  const written = [year, month, day].map((part) => String(part).padStart(2, "0")).join("-");
+  return sign + limit.trim().replace(/^\S+/, written); // a time may follow
+}
+
+/** The same in all conditions of a formula. */
 export function withClearDates(formula: string): string {
-  return formula.replace(
-    /"([<=>]+)(0?[1-9]|1[0-2])\/(\d{1,2})\/(\d{4})"/g,
-    (_, sign, month, day, year) => `"${sign}"&DATE(${year},${month},${day})`,
-  );
+  if (!/"[<=>]*\d+[-/.]\d/.test(formula)) return formula;
+  const clear = new Map<string, string>();
+  for (const { name, args } of callsIn(formula))
+    for (const argument of readsDates.test(name) ? args : [])
+      if (argument.kind === "string") clear.set(argument.value, withClearDate(argument.value));
+  return formula.replace(/"([^"]*)"/g, (_, text: string) => `"${clear.get(text) ?? text}"`);
+}
+
+function callsIn(formula: string) {
+  try {
+    return [...nodesOf(calculatedTree(formula))].filter((node) => node.kind === "call");
+  } catch {
+    return []; // it is refused elsewhere
+  }
 }
