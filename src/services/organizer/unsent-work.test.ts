@@ -1,10 +1,14 @@
-import { expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { serverForTest } from "../../testing/server/server-for-test";
 import { OrganizerComputer } from "./testing/organizer-computer";
 
 const outbox = "POST /api/native/zezavav/mail/outbox";
 const ada = { to: "ada@example.com", subject: "Lunch", body: "At noon?" };
+
+// Or what waits here would leave by itself on a busy computer.
+beforeEach(() => void vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] }));
+afterEach(() => void vi.useRealTimers());
 
 async function office() {
   const server = await serverForTest();
