@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { createWorksheetEngine } from "../../calculation/worksheet-engine";
+import { enterCellText } from "../edits/cells/cell-input";
 import { enterChoice } from "../edits/cells/enter-choice";
 import type { ListValidation, ValidationRule } from "../model/data-rules";
 import type { WorkbookModel, WorksheetModel } from "../model/workbook-model";
@@ -47,6 +48,20 @@ test.each([
   [{ type: "list", items: ["1,250"] }, "1250", ""], // as typed numbers are kept
 ])("%j answers %j with %j", (rule, value, expected) => {
   expect(message(rule, value)).toBe(expected);
+});
+
+test("a text is as long as it was typed", () => {
+  const length = { ...short, values: ["4"], ref: "A1:A9", allowBlank: true, message: "" };
+  const enter = (text: string) =>
+    enterCellText(
+      {
+        kind: "workbook",
+        sheets: [{ name: "One", cells: {}, validations: [length as ValidationRule] }],
+      },
+      ...([0, "A1", text] as const),
+    );
+  for (const text of ["9:15", "1234", "7.5%"]) expect(() => enter(text)).not.toThrow();
+  for (const text of ["10:15", "12345"]) expect(() => enter(text)).toThrow(refused);
 });
 
 const choices = (formula: string, evaluate: ValidationEvaluator) =>

@@ -2,7 +2,13 @@
 
 import { formulaExpressionText } from "../../formula/formula-text";
 import { calculatedTree } from "../../formula/formula-tree";
-import type { ReferenceLocation, ScalarValue, WorksheetEngine } from "../../formula/types";
+import type {
+  FormulaValue,
+  ReferenceLocation,
+  ScalarValue,
+  WorksheetEngine,
+} from "../../formula/types";
+import { typedText } from "../analysis/value-text";
 import { typedValue } from "../edits/cells/typed-value";
 import type { ValidationRule } from "../model/data-rules";
 import type { WorksheetModel } from "../model/workbook-model";
@@ -65,7 +71,9 @@ export function cellValidationMessage(
     if (items.some(isEntry)) return "";
     return rule.message || "Choose a value from the allowed list.";
   }
-  if (passes(rule, address, value, evaluate)) return "";
+  const text = () => typedText(value as FormulaValue, sheet.cells[address]?.format, evaluate);
+  if (passes(rule, address, rule.type === "textLength" ? text().length : value, evaluate))
+    return "";
   return rule.message || "This value does not meet the cell’s validation rule.";
 }
 
@@ -76,8 +84,6 @@ function passes(
   evaluate: ValidationEvaluator,
 ): boolean {
   if (rule.type === "custom") return ruleMatches(rule, address, evaluate);
-  if (rule.type === "textLength")
-    return matchesComparison(String(value).length, rule.operator, rule.values);
   const number = numericReading(value);
   if (number === undefined || (rule.type === "whole" && !Number.isInteger(number))) return false;
   return matchesComparison(number, rule.operator, rule.values);

@@ -5,6 +5,7 @@ import { spellingIn } from "../../formats/local-spelling";
 import { blankWorkbook, type WorksheetCell } from "../../model/workbook-model";
 import { enterCellText, parseCellInput } from "./cell-input";
 import { cellInputText } from "./cell-input-text";
+import { pasteCells } from "./paste-cells";
 
 const typing = { spelling: spellingIn("en-US") };
 const shown = ({ value, format, type }: WorksheetCell) =>
@@ -119,7 +120,7 @@ test.each<[string, WorksheetCell["format"], string]>([
   ["1250", { numberFormat: "currency" }, "$1,250.00 "],
   ["12.50 €", { numberFormat: "currency" }, "12.50 €"],
   ["15%", { numberFormat: "currency" }, "15%"],
-  ["12.50", custom("#,##0"), "12.50"], // 13 would be wrong
+  ["1250.4", custom("#,##0"), "1,250"], // as somebody chose
   ["3.14159", { numberFormat: "number" }, "3.14"],
   ["12/31/2026", custom("yyyy-mm-dd"), "2026-12-31"],
   ["12/31/2026", custom("mmm yyyy"), "Dec 2026"],
@@ -135,9 +136,17 @@ test.each<[string, WorksheetCell["format"], string]>([
   expect(shown(parseCellInput(text, { ...(format && { format }) }, typing))).toBe(expected);
 });
 
-test.each(["7.5", "0.075", "7.5%"])("in the cell of an old rate, %s is 7.5 percent", (text) => {
-  const old = enterCellText(blankWorkbook(), 0, "A1", "19%");
-  expect(shown(enterCellText(old, 0, "A1", text).sheets[0]!.cells.A1!)).toBe("7.50%");
+test.each([
+  ["19%", "7.5", "7.50%"],
+  ["19%", "0.075", "7.50%"],
+  ["19%", "7.5%", "7.50%"],
+  ["1,250", "1250.4", "1,250.40"],
+  ["$5", "5.5", "$5.50"],
+])("in the cell of an old %s, %s shows as %s, typed or pasted", (before, text, expected) => {
+  const old = enterCellText(blankWorkbook(), 0, "A1", before);
+  const pasted = pasteCells(old, 0, "A1", { text, read: () => "" });
+  for (const { sheets } of [enterCellText(old, 0, "A1", text), pasted])
+    expect(shown(sheets[0]!.cells.A1!)).toBe(expected);
 });
 
 test.each<[WorksheetCell, string]>([

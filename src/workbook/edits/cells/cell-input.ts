@@ -21,7 +21,7 @@ export function parseCellInput(text: string, cell?: WorksheetCell, typing?: Typi
   const { value } = typed;
   if (typeof value === "boolean") return { ...rest, value, type: "boolean" };
   return {
-    ...withFormat(rest, typedFormat(typed, rest.format, typing?.date1904)),
+    ...withFormat(rest, typedFormat(typed, cell, typing?.date1904)),
     value,
     type: "number",
   };
@@ -63,14 +63,22 @@ export function withHalfTypedText(
   return withUncheckedCells(model, sheetIndex, typedCell(model, sheetIndex, address, typed));
 }
 
-/** By hand, nobody types the percent sign again where the cell shows it: 19 and 0.19 are both 19%. */
 function typedCell(model: WorkbookModel, sheetIndex: number, address: string, text: string) {
   const before = model.sheets[sheetIndex]?.cells[address];
+  return new Map([[address, handTypedCell(text, before, model)]]);
+}
+
+/** Nobody types the percent sign again where the cell shows it: 19 and 0.19 are both 19%. */
+export function handTypedCell(
+  text: string,
+  before: WorksheetCell | undefined,
+  typing: Typing,
+): WorksheetCell {
   const isPercent =
     isPercentFormat(before?.format) &&
-    Math.abs(Number(typedValue(text, model)?.value)) >= 1 &&
-    typedValue(`${text}%`, model);
-  return new Map([[address, parseCellInput(isPercent ? `${text}%` : text, before, model)]]);
+    Math.abs(Number(typedValue(text, typing)?.value)) >= 1 &&
+    typedValue(`${text}%`, typing);
+  return parseCellInput(isPercent ? `${text}%` : text, before, typing);
 }
 
 function isHalfFormula(text: string): boolean {

@@ -4,7 +4,7 @@
 import { isGeneral } from "../../formats/number-format";
 import type { OfferedChoice } from "../../look/list-choices";
 import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
-import { parseCellInput } from "./cell-input";
+import { handTypedCell } from "./cell-input";
 import { numberFormatOf } from "./copied-cells";
 import { withEnteredCells } from "./entered-cells";
 import type { Typing } from "./typed-value";
@@ -26,7 +26,7 @@ function choiceCell(
   typing: Typing,
 ): WorksheetCell {
   if (typeof value === "string") return { ...emptiedCell(before), value, type: "text" };
-  if (value === undefined) return parseCellInput(item, before, typing);
+  if (value === undefined) return handTypedCell(item, before, typing);
   return {
     ...emptiedCell(before),
     ...(isGeneral(before?.format) &&

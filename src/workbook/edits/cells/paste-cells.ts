@@ -6,7 +6,7 @@ import { cellName, isOnGrid, parseCellRef } from "../../../formula/cell-address"
 import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
 import { type CellReader, rowPassesFilter } from "../../rules/filter";
 import { clipboardRows } from "./clipboard-text";
-import { parseCellInput } from "./cell-input";
+import { handTypedCell } from "./cell-input";
 import { type CopiedCell, mostPastedCells, readCopiedCells } from "./copied-cells";
 import { withEnteredCells } from "./entered-cells";
 import { checkHiddenCells } from "./merged-cells";
@@ -62,7 +62,7 @@ export function pasteCells(
 
 function typedRows(text: string, typing: Typing): Entry[][] {
   return clipboardRows(text).map((row) =>
-    row.map((field) => (before) => parseCellInput(field, before, typing)),
+    row.map((field) => (before) => handTypedCell(field, before, typing)),
   );
 }
 

@@ -1,24 +1,27 @@
-// The format of a cell into which a number was typed. Its own stays, unless that would show
-// something else than was typed: an amount as a date, euros as dollars, 12.5 as 13.
+// The format of a cell into which a number was typed. Its own stays, unless that would show something
+// else than was typed: an amount as a date, euros as dollars. One that came with 1,250 also gets the
+// decimals of 1250.4; whoever chose it wants to see whole numbers.
 
 import { serialDateParts } from "../../../functions/dates/date-serials";
 import { isDateCode, isDayCode, showsHours } from "../../formats/date-code";
 import { formatFromCode, isTruthCode, numberFormatCode } from "../../formats/number-format";
 import { codeWithoutLoss } from "../../look/code-without-loss";
-import type { CellFormat } from "../../model/workbook-model";
+import type { CellFormat, WorksheetCell } from "../../model/workbook-model";
 import type { TypedValue } from "./typed-value";
 
 const general = "General";
 
 export function typedFormat(
   { value, code = general }: TypedValue,
-  format: CellFormat = {},
+  before: WorksheetCell = {},
   date1904 = false,
 ): CellFormat {
+  const { format = {} } = before;
   const own = numberFormatCode(format);
   const isFitting =
     own !== general && !isTruthCode(own) && kindOf(own) === kindOf(code) && hasUnitOf(own, code);
   const number = Number(value);
+  if (isFitting && code === general && !cameWithValue(own, before)) return format;
   const shown = isFitting ? codeWithoutLoss(own, number) : withCentury(code, number, date1904);
   if (shown === own) return format;
   const { numberFormat: _category, formatCode: _code, ...look } = format;
@@ -27,6 +30,11 @@ export function typedFormat(
   // Each country has its own way to write the usual date, with more digits than were typed.
   const isUsualDate = given.numberFormat === "date" || given.numberFormat === "datetime";
   return { ...look, ...(isUsualDate ? { numberFormat: "custom", formatCode: shown } : given) };
+}
+
+/** Amounts are kept as numbers, plain numbers as their text. */
+function cameWithValue(code: string, { value, formula }: WorksheetCell): boolean {
+  return !formula && typeof value === "number" && codeWithoutLoss(code, value) === code;
 }
 
 /** Two digits mean 1930 rather than 2030, and the cell tells so. */

@@ -21,7 +21,7 @@ import type {
   WorksheetCell,
   WorksheetModel,
 } from "../../../../workbook/model/workbook-model";
-import { rowPassesFilter } from "../../../../workbook/rules/filter";
+import { type CellReader, rowPassesFilter } from "../../../../workbook/rules/filter";
 import type { RibbonOption } from "../../ribbon/ribbon-fields";
 import type { OpenWorkbook, WorkbookEdit } from "../open-workbook";
 import { enteredTexts, missing } from "../values/entered-texts";
@@ -45,10 +45,17 @@ export function activeFormat(workbook: OpenWorkbook): CellFormat {
 
 /** For edits that need nothing but the selected cells. */
 export function editSelection(
-  edit: (model: WorkbookModel, sheetIndex: number, selection: string) => WorkbookModel,
+  edit: (
+    model: WorkbookModel,
+    sheetIndex: number,
+    selection: string,
+    read: CellReader,
+  ) => WorkbookModel,
 ) {
   return (workbook: OpenWorkbook) =>
-    workbook.queueEdit((model, { sheetIndex, selection }) => edit(model, sheetIndex, selection));
+    workbook.queueEdit((model, { sheetIndex, selection, read }) =>
+      edit(model, sheetIndex, selection, read),
+    );
 }
 
 // ── Look of cells ────────────────────────────────────────────────────────────

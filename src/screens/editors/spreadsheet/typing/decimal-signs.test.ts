@@ -15,17 +15,25 @@ test.each([
   },
 );
 
-test("says that a function takes a German decimal for two numbers", () => {
-  expect(misreadDecimal("=SUM(A2*1,19)", german)).toBe(
-    "This formula takes 1,19 for two numbers. Write 1.19.",
+test.each([
+  ["=SUM(A2*1,19)", "1,19"],
+  ["=SUM(A2*1,5)", "1,5"],
+  ["=SUM(1,19*A2)", "1,19"],
+  ["=ROUND(A2/0,07", "0,07"], // as far as it is typed
+])("who writes decimal commas reads that %s takes %s for two numbers", (formula, number) => {
+  expect(misreadDecimal(formula, german)).toBe(
+    `This formula takes ${number} for two numbers. Write ${number.replace(",", ".")}.`,
   );
-  expect(misreadDecimal("=SUM(A2*1,19)", spellingIn("en-US"))).toBe("");
+  expect(misreadDecimal(formula, spellingIn("en-US"))).toBe("");
 });
 
 test.each([
   "=MAX(1,2)",
-  "=ROUND(A1/3,2)",
+  "=MAX(0,10*A1)",
+  "=ROUND(A1*1,2)",
+  "=IFERROR(A1*1,0)",
   "=MAX(A1-10,0)",
   "=ROUND(A1*1.5,2)",
+  "=SUM(A1*10,5)",
   '=IF(A1="*1,5",1,0)',
 ])("%s is meant", (formula) => expect(misreadDecimal(formula, german)).toBe(""));

@@ -12,7 +12,6 @@ import type {
   AutoFilterColumn,
   Comparison,
 } from "../../../../../workbook/model/data-rules";
-import type { WorksheetModel } from "../../../../../workbook/model/workbook-model";
 import { FormDialog } from "../../../dialogs/form-dialog";
 import { ChoiceField, type Choices } from "../../../dialogs/form-fields";
 import { enteredTexts, missing } from "../../values/entered-texts";
@@ -38,7 +37,7 @@ export function FilterDialog({ values, range, onApply, onClose }: DataFeatureDia
   const [ref, setRef] = useState(filter?.ref ?? range);
   const [chosen, setChosen] = useState<number>();
   const [condition, setCondition] = useState<ConditionDraft>(firstCondition);
-  const columns = columnChoices(sheet, ref);
+  const columns = columnChoices(values, ref);
   // One that was chosen for another range may be gone.
   const column = columns.find(([column]) => column === chosen)?.[0] ?? columns[0]?.[0] ?? 0;
 
@@ -74,14 +73,14 @@ export function FilterDialog({ values, range, onApply, onClose }: DataFeatureDia
 }
 
 /** None while the range can't be read. */
-function columnChoices({ cells }: WorksheetModel, ref: string): Choices<number> {
+function columnChoices({ text }: SheetValues, ref: string): Choices<number> {
   try {
     const { start, end } = dataRange(ref);
     const count = Math.min(end.col - start.col + 1, mostColumns);
     return Array.from({ length: count }, (_, at) => {
       const column = start.col + at;
       const letters = getColName(column);
-      const heading = cells[cellName(start.row, column)]?.value || `Column ${letters}`;
+      const heading = text(cellName(start.row, column)) || `Column ${letters}`;
       return [column, `${letters} — ${heading}`] as const;
     });
   } catch {
