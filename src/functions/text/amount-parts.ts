@@ -6,7 +6,7 @@ import { currencySigns } from "./currency-signs";
 export type AmountParts = {
   sign: string; // web pages and banks have several for minus
   isSignLast: boolean;
-  before: string; // a currency, with the blank behind it
+  before: string; // a currency, with the blank behind it, or %15 as in Turkey
   after: string; // a currency or a percent sign, with the blank before it
   whole: string;
   groupSign: string; // between thousands
@@ -46,11 +46,19 @@ const patterns = new Map<string, RegExp>();
 function patternFor(decimalSign: DecimalSign, language = ""): RegExp {
   const key = decimalSign + language;
   let pattern = patterns.get(key);
-  if (!pattern) patterns.set(key, (pattern = amountPattern(decimalSign, currencySigns(language))));
+  if (!pattern) {
+    const percent = new Intl.NumberFormat(language || "en-US", { style: "percent" }).format(1);
+    pattern = amountPattern(decimalSign, currencySigns(language), percent.startsWith("%"));
+    patterns.set(key, pattern);
+  }
   return pattern;
 }
 
-function amountPattern(decimalSign: DecimalSign, currencies: string): RegExp {
+function amountPattern(
+  decimalSign: DecimalSign,
+  currencies: string,
+  isPercentFirst: boolean,
+): RegExp {
   const sign = "[-−–+]?";
   const group = String.raw`[${decimalSign === "." ? "," : "."}\s'’]`;
   const whole = [
@@ -61,7 +69,7 @@ function amountPattern(decimalSign: DecimalSign, currencies: string): RegExp {
   const price = String.raw`[${decimalSign}:/](?<noCents>[-–—]{1,2})`; // 12,- and 500/-
   const fraction = String.raw`[${decimalSign}](?<fraction>\d+)|${price}`;
   return new RegExp(
-    String.raw`^(?<first>${sign})\s?(?<before>(?:${currencies})\s?|)(?<second>${sign})` +
+    String.raw`^(?<first>${sign})\s?(?<before>(?:${currencies}${isPercentFirst ? "|%" : ""})\s?|)(?<second>${sign})` +
       String.raw`(?<whole>${whole})(?:${fraction})?(?<last>${sign})` +
       String.raw`(?<after>\s?(?:${currencies}|%)|)$`,
     "u",

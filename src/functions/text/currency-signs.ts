@@ -24,7 +24,8 @@ export function currencySigns(language: string): string {
 
 /** Some are short forms with a point. */
 function signOf(currency: string, language: string): string {
-  const { format } = new Intl.NumberFormat(language, { style: "currency", currency });
-  const sign = format(0).replace(/[\p{Nd}.,٫\s\p{Cf}]/gu, "");
-  return String.raw`${sign.replace("$", String.raw`\$`)}\.?`;
+  const parts = new Intl.NumberFormat(language, { style: "currency", currency }).formatToParts(0);
+  const sign = parts.find(({ type }) => type === "currency")!.value;
+  const plain = sign.replace(/[\s\p{Cf}]|\.$/gu, "").replace(/[$.]/g, String.raw`\$&`);
+  return String.raw`${plain}\.?`;
 }

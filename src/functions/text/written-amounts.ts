@@ -8,9 +8,9 @@ const mostDigits = 15; // longer ones are codes, and no number holds them
 
 /** In accounts, (12.50) is below zero. A mere (5) may count something, and (555) is dialled. */
 export function writtenAmount(text: string, spelling?: Spelling): WrittenNumber | undefined {
-  const [, inner] = /^\((.+)\)$/.exec(text) ?? [];
+  const [, before, inner] = /^(\p{Sc}?)\s*\((.+)\)$/u.exec(text) ?? [];
   if (!inner) return signedAmount(text, spelling);
-  const { number, code } = signedAmount(inner, spelling) ?? { number: 0, code: "0" };
+  const { number, code } = signedAmount(before + inner, spelling) ?? { number: 0, code: "0" };
   return number > 0 && code !== "0" ? { number: -number, code: `${code};(${code})` } : undefined;
 }
 
@@ -23,7 +23,7 @@ function signedAmount(text: string, spelling?: Spelling): WrittenNumber | undefi
   // +49 171 123 is dialled, and 12- goes on.
   const isOpen = sign === "+" || isSignLast;
   if (isOpen && !hasUnit && !fraction && !groupSign.trim()) return undefined;
-  const isPercent = after.endsWith("%");
+  const isPercent = (before + after).includes("%");
   // Totals of short amounts of money are shown so, too, and want groups.
   const isGrouped = groupSign !== "" || (hasUnit && !isPercent && whole.length < 4);
   const places = (isGrouped ? "#,##0" : "0") + (fraction && `.${"0".repeat(fraction.length)}`);

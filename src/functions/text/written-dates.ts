@@ -1,72 +1,154 @@
-// Dates with day, month and year. Only days that there are count.
+// Days with their year, or of this one. Only days that there are count.
 
-import type { Spelling } from "../../workbook/formats/local-spelling";
-import { type DatePart, dateNumber, thisYear } from "./date-number";
-import { namedDate } from "./named-dates";
+import { americanSpelling, type Spelling } from "../../workbook/formats/local-spelling";
+import { dateSerial } from "../dates/date-serials";
+import { shortYear } from "../dates/short-year";
+import type { DatePart, DatePiece } from "./date-words";
+import { dayParts, type DayParts, digitsOfDay, type DigitsOfDay } from "./day-parts";
 import type { WrittenNumber } from "./written-values";
 
-const digits = /^(\d{4}|\d{1,2})([-/,]|\. ?)(\d{1,2})\2(\d{4}|\d{1,2})(\.?)$/;
-/** Where nobody knows who wrote them, texts such as 5.1.26 are rather versions. */
-const clearShortYear = /^(\d{1,2}\/\d{1,2}\/|\d{2}\.\d{2}\.)\d{2}$/;
+type Order = readonly DatePart[];
+
+const dayFirst: Order = ["day", "month", "year"];
+const monthFirst: Order = ["month", "day", "year"];
+const yearFirst: Order = ["year", "month", "day"];
 
 export function writtenDate(
   text: string,
   date1904: boolean,
   spelling?: Spelling,
 ): WrittenNumber | "unclear date" | undefined {
-  const [, first, sign = "", second = "", last = "", end = ""] = digits.exec(text) ?? [];
-  if (!first) return dayOfThisYear(text, date1904, spelling) ?? namedDate(text, date1904, spelling);
-  if (sign === ",") {
-    // A number pad has no other sign where people write 1,5.
-    const isDate = spelling?.decimalSign === "," && last.length === 4;
-    return isDate
-      ? writtenDate(text.replaceAll(",", spelling.dateSign), date1904, spelling)
-      : undefined;
-  }
-  const dateAs = (...order: [DatePart, DatePart, DatePart]): WrittenNumber | undefined => {
-    const written = { [order[0]]: first, [order[1]]: second, [order[2]]: last };
-    const number = dateNumber(written as Record<DatePart, string>, date1904);
-    const shown = order.map((part) => partCode(part, written[part]!, text)).join(signCode) + end;
-    return number === undefined ? undefined : { number, code: shown };
-  };
+  const parts = dayParts(text, spelling?.language);
+  if (!parts) return undefined;
+  const order = parts.order ?? (parts.month && orderBesideMonth(parts, spelling));
+  if (!order) return dateInDigits(parts, date1904, spelling);
+  const isWhole = order.includes("year") || spelling?.dayCode;
+  return isWhole ? dateIn(parts, order, { date1904, spelling }) : undefined;
+}
 
-  const isOwnSign = spelling ? sign.trim() === spelling.dateSign : clearShortYear.test(text);
-  // A plain "/" is shown as the sign of each country.
-  const signCode = sign === "/" && spelling && !isOwnSign ? "\\/" : sign;
-  const isYearFirst = isOwnSign && spelling?.dateCode.startsWith("y");
-  if (first.length === 4 || (isYearFirst && last.length < 4))
-    return last.length === 4 || (sign.startsWith(".") && !isYearFirst) // rather a version
+/** 5-Jan-26 is a date. Jan 26 and May-26 may be months, and so may "Juni 12" where the day comes first. */
+function orderBesideMonth(
+  { shape, numbers, month, isEnglish }: DayParts,
+  { isDayFirst }: Spelling = americanSpelling,
+): Order | undefined {
+  if (numbers.length === 1)
+    return shape.startsWith("M") &&
+      (!month!.isWhole || shape.includes("-") || (isDayFirst && !isEnglish))
       ? undefined
-      : dateAs("year", "month", "day");
-  const isOwnEnd = !end || spelling?.dateCode.endsWith(end);
-  if (!isOwnEnd || last.length === 1 || (last.length === 2 && !isOwnSign)) return undefined;
+      : ["day"];
+  if (numbers.length > 2) return undefined;
+  if (numbers[0]!.length === 4) return ["year", "day"];
+  return numbers[1]!.length === 4 || shape === "9-M-9" ? ["day", "year"] : undefined;
+}
 
-  const dayFirst = dateAs("day", "month", "year");
-  const monthFirst = sign.startsWith(".") ? undefined : dateAs("month", "day", "year");
-  if (!dayFirst || !monthFirst) return dayFirst ?? monthFirst;
-  if (!spelling) return first === second ? dayFirst : "unclear date";
-  const own = spelling.isDayFirst ? dayFirst : monthFirst;
+// --- Digits -----------------------------------------------------------------------
+
+const dayOfThisYear = /^9\. ?9\.$/;
+
+/** Texts such as 5.1.26 are rather versions, and 05-01-26 may begin with the year. */
+export function hasClearYear({ sign, numbers }: DigitsOfDay): boolean {
+  const isLong = numbers.some(({ length }) => length === 4);
+  return isLong || sign === "/" || (sign === "." && numbers.every(({ length }) => length === 2));
+}
+
+function dateInDigits(
+  parts: DayParts,
+  date1904: boolean,
+  spelling?: Spelling,
+): WrittenNumber | "unclear date" | undefined {
+  // The last point tells a day from chapters and amounts, where people write it.
+  if (dayOfThisYear.test(parts.shape) && spelling?.dayCode?.endsWith("."))
+    return dateIn(parts, spelling.isDayFirst ? dayFirst : monthFirst, { date1904, spelling });
+  const digits = digitsOfDay(parts);
+  if (!digits) return undefined;
+  const { numbers, sign, end } = digits;
+  if (sign === ",") return dateOfNumberPad(parts, date1904, spelling);
+  const [first, , last] = numbers.map(({ length }) => length) as [number, number, number];
+  const isOwnSign = spelling ? sign.trim() === spelling.dateSign : hasClearYear(digits);
+  const isOwnEnd = end === "" || end === endOf(spelling);
+  const isYearFirst = isOwnSign && spelling?.dateCode.startsWith("y");
+  const dateAs = (order: Order) => dateIn(parts, order, { date1904, spelling, isOwnSign });
+  if (!isOwnEnd) return undefined;
+  if (first === 4 || (isYearFirst && first === 2 && last < 4))
+    return sign.startsWith(".") && !isYearFirst ? undefined : dateAs(yearFirst); // rather a version
+  if (last === 1 || (last === 2 && !isOwnSign)) return undefined;
+
+  const withDayFirst = dateAs(dayFirst);
+  const withMonthFirst = sign.startsWith(".") ? undefined : dateAs(monthFirst);
+  if (!withDayFirst || !withMonthFirst) return withDayFirst ?? withMonthFirst;
+  if (!spelling)
+    return withDayFirst.number === withMonthFirst.number ? withDayFirst : "unclear date";
+  const own = spelling.isDayFirst ? withDayFirst : withMonthFirst;
   // In the user's own spelling, the cell shows which day was understood.
   return isOwnSign ? own : { ...own, code: spelling.dateCode };
 }
 
-/** In 5.3. the last point tells a day from chapters and amounts, where people write it. */
-function dayOfThisYear(
-  text: string,
-  date1904: boolean,
-  { dayCode, isDayFirst }: Partial<Spelling> = {},
-): WrittenNumber | undefined {
-  const [, first, sign, second] = /^(\d{1,2})(\. ?)(\d{1,2})\.$/.exec(text) ?? [];
-  if (!first || !second || !dayCode?.endsWith(".")) return undefined;
-  const [day, month] = isDayFirst ? [first, second] : [second, first];
-  const number = dateNumber({ year: thisYear(), month, day }, date1904);
-  const codes = [partCode("day", day, text), partCode("month", month, text)];
-  const code = `${(isDayFirst ? codes : codes.reverse()).join(sign)}.`;
-  return number === undefined ? undefined : { number, code };
+/** It has no other sign where people write 1,5. In files, only lists have commas. */
+function dateOfNumberPad({ pieces, numbers }: DayParts, date1904: boolean, spelling?: Spelling) {
+  const isTyped = spelling?.decimalSign === "," && spelling.dayCode;
+  if (!isTyped || numbers[2]!.length !== 4) return undefined;
+  const text = pieces.map(({ text }) => text).join("");
+  return writtenDate(text.replaceAll(",", spelling.dateSign), date1904, spelling);
 }
 
-function partCode(part: DatePart, written: string, text: string): string {
-  const isPadded = /^\d{4}/.test(text) ? !/\D\d(\D|$)/.test(text) : /^0|\D0/.test(text);
-  const length = part === "year" ? written.length : isPadded ? 2 : 1;
-  return part[0]!.repeat(length);
+/** Behind the year, in the shape of `DayParts`. */
+function endOf(spelling: Spelling | undefined): string | undefined {
+  const code = spelling?.dateCode.replace(/"[^"]+"/g, "u").replace(/\s/g, " ");
+  return code && /[^ymd]*$/.exec(code)![0];
+}
+
+// --- Numbers and their formats ------------------------------------------------------
+
+type Reading = { date1904: boolean; spelling?: Spelling | undefined; isOwnSign?: boolean };
+
+function dateIn(
+  parts: DayParts,
+  order: Order,
+  { date1904, spelling, isOwnSign = true }: Reading,
+): WrittenNumber | undefined {
+  const numberOf = (part: DatePart) => Number(parts.numbers[order.indexOf(part)] ?? NaN);
+  const written = numberOf("year");
+  const year = Number.isNaN(written) ? new Date().getFullYear() : shortYear(written);
+  const [month, day] = [parts.month ? parts.month.place + 1 : numberOf("month"), numberOf("day")];
+  const date = new Date(Date.UTC(year, month - 1, day));
+  const isThere =
+    date.getUTCMonth() + 1 === month &&
+    date.getUTCDate() === day &&
+    (!parts.weekday || parts.weekday.place === date.getUTCDay());
+  if (!isThere || year < (date1904 ? 1904 : 1900)) return undefined;
+  // A plain "/" is shown as the sign of each country.
+  const code = codeOf(parts, order).replaceAll("/", spelling && !isOwnSign ? "\\/" : "/");
+  const isForeign = parts.isEnglish && /mmm|ddd/.test(code) && !spelling?.language.startsWith("en");
+  return {
+    number: dateSerial(year, month, day, date1904),
+    code: isForeign ? `[$-409]${code}` : code,
+  };
+}
+
+function codeOf({ pieces, numbers }: DayParts, order: Order): string {
+  const isPadded =
+    numbers[0]!.length === 4
+      ? numbers.every(({ length }) => length > 1)
+      : numbers.some((number) => number.startsWith("0"));
+  let at = 0;
+  const codeOfPiece = ({ kind, text, name }: DatePiece): string => {
+    switch (kind) {
+      case "number": {
+        const part = order[at++]!;
+        return part[0]!.repeat(part === "year" || isPadded ? text.length : 1);
+      }
+      case "month":
+        return name!.isWhole ? "mmmm" : "mmm";
+      case "weekday":
+        return name!.isWhole ? "dddd" : "ddd";
+      case "unit":
+      case "other":
+        return `"${text}"`;
+      case "ordinal":
+        return "";
+      case "sign":
+        return /^(?:[-/., ]|[.,] )$/.test(text) ? text : `"${text}"`;
+    }
+  };
+  return pieces.map(codeOfPiece).join("");
 }

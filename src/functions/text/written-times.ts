@@ -2,7 +2,10 @@
 
 import type { WrittenNumber } from "./written-values";
 
-const time = /^(\d{1,3})(?::([0-5]\d)(?::([0-5]\d))?)?(?:( ?)([AP])M)?$/i;
+/** A day and a time. Programs write 2024-12-31T18:00. */
+export const moment = /^(.*[^\s,])(,? |T)(\d{1,2}:\d\d.*)$/;
+
+const time = /^(\d{1,3})(?::([0-5]\d)(?::([0-5]\d))?)?(?:( ?)([AP])(?:M|\. ?M\.))?$/i;
 
 export function writtenTime(text: string): WrittenNumber | undefined {
   const [, hours, minutes, seconds, blank, half] = time.exec(text) ?? [];

@@ -5,7 +5,7 @@ import type { Spelling } from "../../workbook/formats/local-spelling";
 import { plainDigits } from "./plain-digits";
 import { writtenAmount } from "./written-amounts";
 import { writtenDate } from "./written-dates";
-import { writtenTime } from "./written-times";
+import { moment, writtenTime } from "./written-times";
 
 export type WrittenNumber = {
   number: number;
@@ -21,18 +21,17 @@ export function writtenNumber(
 ): WrittenNumber | "unclear date" | undefined {
   const text = plainDigits(written.trim(), spelling?.language);
   if (!/\d/.test(text)) return undefined;
-  const [, day, between, time] = /^(.*\d)(,? |T)(\d{1,2}:\d\d.*)$/.exec(text) ?? [];
+  const [, day, between, time] = moment.exec(text) ?? [];
   if (!day) {
     return (
       writtenAmount(text, spelling) ?? writtenTime(text) ?? writtenDate(text, date1904, spelling)
     );
   }
   const date = writtenDate(day, date1904, spelling);
-  const moment = writtenTime(time!);
-  if (typeof date !== "object" || !moment || moment.number >= 1) return moment && date;
+  const hours = writtenTime(time!);
+  if (typeof date !== "object" || !hours || hours.number >= 1) return hours && date;
   return {
-    number: date.number + moment.number,
-    // Programs write 2024-12-31T18:00.
-    code: `${date.code}${between === "T" ? "\\T" : " "}${moment.code.replace(/[[\]]/g, "")}`,
+    number: date.number + hours.number,
+    code: `${date.code}${between === "T" ? "\\T" : " "}${hours.code.replace(/[[\]]/g, "")}`,
   };
 }

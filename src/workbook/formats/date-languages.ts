@@ -3,6 +3,7 @@
 
 import { addLocale, getLocale, listLocales, tokenize } from "numfmt";
 import { placeholdersOf } from "./date-code";
+import { dateNames } from "./date-names";
 import type { Spelling } from "./local-spelling";
 
 /** In every language, or 1,234.5 and 1.234,5 would stand side by side. */
@@ -52,11 +53,40 @@ const namedPart = /m{3,}|d{3,}/i;
 
 /** A code without a language of its own takes the names from this one. */
 export function withNamesIn(language: string, code: string): string {
-  if (code.includes("[$-") || !namedPart.test(placeholdersOf(code))) return code;
-  const known = libraryLanguage(language);
-  if (!known || known.startsWith("en")) return code;
-  shareNumberSigns();
-  return `[$-${known}]${code}`;
+  const isNamed = !code.includes("[$-") && namedPart.test(placeholdersOf(code));
+  return isNamed && !language.startsWith("en") ? `[$-${withOwnNames(language)}]${code}` : code;
+}
+
+const ownNames = "own-";
+const bentNames = "bent-";
+
+/** Of the two sets that the library gets, the second has the months behind a day. */
+function withOwnNames(language: string): string {
+  const tag = language.replaceAll("-", "");
+  if (!ownLanguages.has(tag)) {
+    ownLanguages.add(tag);
+    const known = getLocale(libraryLanguage(language) ?? "en")!;
+    const own = dateNames(language);
+    // Where a language counts its months, the library has words all the same.
+    const named = <Names extends readonly string[]>(own: readonly string[], known: Names) =>
+      own.every((name) => /\p{L}/u.test(name)) ? (own as Names) : known;
+    const names = {
+      ...{ ...known, ...numberSigns },
+      ...{ mmmm: named(own.months, known.mmmm), mmm: named(own.shortMonths, known.mmm) },
+      ...{ dddd: named(own.weekdays, known.dddd), ddd: named(own.shortWeekdays, known.ddd) },
+    };
+    addLocale(names, ownNames + tag);
+    addLocale({ ...names, mmmm: named(own.daysOfMonths, names.mmmm) }, bentNames + tag);
+  }
+  return ownNames + tag;
+}
+
+const ownLanguages = new Set<string>();
+
+/** Short ones: a March that cells call "Mär" is "Mrz" in files of other programs. */
+export function monthsInFiles(language: string): readonly string[] {
+  const names = getLocale(libraryLanguage(language) ?? "en")!.mmm;
+  return names.every((name) => /^\p{L}{3}/u.test(name)) ? names : [];
 }
 
 function libraryLanguage(language: string): string | undefined {
@@ -91,11 +121,15 @@ export function withDateLanguage(section: string): string {
 
   const separator = locale.format?.dateSep ?? "/";
   const isDayOfMonth = parts.includes("mmmm") && (parts.includes("d") || parts.includes("dd"));
-  const bending = isDayOfMonth && bendingLanguages.find((name) => getLocale(name) === locale);
+  const isOwn = language.startsWith(ownNames);
+  const bending =
+    isDayOfMonth && !isOwn && bendingLanguages.find((name) => getLocale(name) === locale);
   return tokens
     .map(({ type, raw }) => {
       if (type === "SLASH") return `"${separator}"`;
-      return bending && raw === tag ? `[$-${withBentMonths(bending)}]` : raw;
+      if (raw !== tag || !isDayOfMonth) return raw;
+      if (isOwn) return raw.replace(ownNames, bentNames);
+      return bending ? `[$-${withBentMonths(bending)}]` : raw;
     })
     .join("");
 }

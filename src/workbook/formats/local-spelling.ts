@@ -1,6 +1,7 @@
 // How people write numbers and dates in the language of their system.
 
 import { userLanguage } from "../../core/model/user-language";
+import { datePartsIn } from "./date-names";
 
 /** How people write in a country. */
 export type Spelling = {
@@ -30,11 +31,13 @@ export function spellingIn(language: string): Spelling {
   // Austria has blanks between thousands only where no money is meant.
   const money = { style: "currency", currency: "EUR" } as const;
   const partsOf = (options?: Intl.NumberFormatOptions) =>
-    new Intl.NumberFormat(language, options).formatToParts(1_234_567.5);
+    new Intl.NumberFormat(`${language}-u-nu-latn`, options).formatToParts(1_234_567.5);
   const signOf = (type: "decimal" | "group", options?: Intl.NumberFormatOptions) =>
     partsOf(options).find((part) => part.type === type)?.value ?? "";
-  const date = datePartsIn(language);
-  const dayAndMonth = datePartsIn(language, { day: "numeric", month: "numeric" });
+  const fifthOfJanuary = (options?: Intl.DateTimeFormatOptions) =>
+    datePartsIn(language, options)(Date.UTC(2026, 0, 5));
+  const date = fifthOfJanuary();
+  const dayAndMonth = fifthOfJanuary({ day: "numeric", month: "numeric" });
   const order = dayAndMonth.map(({ type }) => type);
   return {
     language,
@@ -44,31 +47,18 @@ export function spellingIn(language: string): Spelling {
     dateSign: date.find(({ type }) => type === "literal")?.value.trim() ?? "/",
     isDayFirst: order.indexOf("day") < order.indexOf("month"),
     dateCode: codeOf(date),
-    shortDateCode: codeOf(datePartsIn(language, { dateStyle: "short" })),
+    shortDateCode: codeOf(fifthOfJanuary({ dateStyle: "short" })),
     dayCode: codeOf(dayAndMonth),
   };
-}
-
-/** The fifth of a month, counted from 0, in 2026. */
-export function datePartsIn(
-  language: string,
-  options?: Intl.DateTimeFormatOptions,
-  month = 0,
-): Intl.DateTimeFormatPart[] {
-  const format = new Intl.DateTimeFormat(`${language}-u-ca-gregory-nu-latn`, {
-    ...options,
-    timeZone: "UTC",
-  });
-  return format
-    .formatToParts(Date.UTC(2026, month, 5))
-    .map((part) => ({ ...part, value: part.value.replace(/[\u200e\u200f]/g, "") }));
 }
 
 /** The number format that writes a date of digits so. */
 function codeOf(date: readonly Intl.DateTimeFormatPart[]): string {
   return date
     .map(({ type, value }) =>
-      type === "day" || type === "month" || type === "year" ? type[0]!.repeat(value.length) : value,
+      type === "day" || type === "month" || type === "year"
+        ? type[0]!.repeat(value.length)
+        : value.replace(/\p{L}+/gu, '"$&"'),
     )
     .join("");
 }

@@ -2,6 +2,8 @@
 // with the day, and 12,5 has a decimal comma. 12/1/2026 and 1,250 may be either.
 
 import { amountParts, type DecimalSign } from "../../../functions/text/amount-parts";
+import { dayParts, digitsOfDay, type DigitsOfDay } from "../../../functions/text/day-parts";
+import { moment } from "../../../functions/text/written-times";
 import { localSpelling } from "../../../workbook/formats/local-spelling";
 
 export class ColumnHints {
@@ -24,9 +26,11 @@ export class ColumnHints {
 
   add(field: string): void {
     if (!/^\D{0,3}\d+\D\d/.test(field)) return;
-    const [, first, , second] = dayAndMonth.exec(field) ?? [];
-    if (Number(first) > 12) this.#dayFirst.add(true);
-    if (Number(second) > 12) this.#dayFirst.add(false);
+    const { numbers: [first, second] = [], sign = "" } = writtenDigits(field) ?? {};
+    if (/[-/]/.test(sign) && first!.length < 3) {
+      if (Number(first) > 12) this.#dayFirst.add(true);
+      if (Number(second) > 12) this.#dayFirst.add(false);
+    }
     const possible = ([".", ","] as const).flatMap(
       (sign) => amountParts(field, sign, localSpelling.language) ?? [],
     );
@@ -65,4 +69,8 @@ function onlyOne<Value>(found: ReadonlySet<Value>): Value | undefined {
   return found.size === 1 ? [...found][0] : undefined;
 }
 
-const dayAndMonth = /^(\d{1,2})([-/])(\d{1,2})\2\d{2,4}(?!\d)/;
+/** Those of its date, whatever time follows. */
+export function writtenDigits(field: string): DigitsOfDay | undefined {
+  const parts = dayParts(moment.exec(field)?.[1] ?? field);
+  return parts && digitsOfDay(parts);
+}

@@ -3,10 +3,11 @@
 // nothing decides stays text, and so do codes.
 
 import type { DecimalSign } from "../../../functions/text/amount-parts";
+import { hasClearYear } from "../../../functions/text/written-dates";
 import { type TypedValue, typedValue } from "../../../workbook/edits/cells/typed-value";
 import type { Spelling } from "../../../workbook/formats/local-spelling";
 import { isNumberText } from "../../../workbook/model/number-text";
-import { ColumnHints } from "./column-hints";
+import { ColumnHints, writtenDigits } from "./column-hints";
 import { withLocalNames } from "./written-signs";
 
 /** A number comes with the format that shows it as it is written. */
@@ -42,8 +43,8 @@ export class FieldReader {
 
   #read(field: string, column: number): ReturnType<typeof typedValue> {
     const { amounts, dates } = this.#columns[column]!;
-    const [, sign] = dateStart.exec(field) ?? [];
-    const possible = sign ? dates[isClearYear.test(field) ? sign : "/"]! : amounts;
+    const date = writtenDigits(field);
+    const possible = (date && dates[hasClearYear(date) ? date.sign.trim() : "/"]) ?? amounts;
     const first = typedValue(field, { spelling: possible[0]! });
     if (possible.length === 1) return first;
     const other = typedValue(field, { spelling: possible[1]! });
@@ -67,10 +68,6 @@ function numberCode(field: string): string {
 
 /** Such as "Invoice 12", which would take long to compare with all dates: they end in a year. */
 const otherText = /^\p{L}{4}(?=.*\d).*(?<!\D\d{4})$/su;
-
-const dateStart = /^\d{1,4}([-/.])\d{1,2}\1\d/;
-/** 5.1.26 may be a version, and 05-01-26 a day in 2005. */
-const isClearYear = /^\d{1,2}\D\d{1,2}\D\d{4}|^\d\d\.\d\d\.\d\d(?!\d)/;
 
 /** One where the column or the file tells, otherwise two. */
 type Spellings = { amounts: Spelling[]; dates: Record<string, Spelling[]> };

@@ -72,7 +72,10 @@ test.each([
   ["en-US", "+3,400.50", "3,400.50"],
   ["en-US", "−12.50", "-12.50"], // from a web page
   ["en-US", "12.50-", "-12.50"],
-  ["en-US", "May 5 2026", "May 5, 2026"],
+  ["en-GB", "15th March 2026", "15 March 2026"],
+  ["en-GB", "Sun 15 Mar 2026", "Sun 15 Mar 2026"],
+  ["de-DE", "5. Mrz 2026", "5. Mär 2026"], // in files of other programs
+  ["de-DE", "March 5, 2026", "March 5, 2026"],
 ])("in %s, %s is understood as %s, and the cell says so", (language, text, edited) => {
   const typing = { spelling: spellingIn(language) };
   expect(cellInputText(parseCellInput(text, undefined, typing), typing)).toBe(edited);
