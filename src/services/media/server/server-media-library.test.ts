@@ -96,6 +96,21 @@ test("a lost answer is asked for again", async () => {
   expect(fault.hits).toBe(1);
 });
 
+test("a song that the server calls a web page is none for our pages", async () => {
+  const { get, media, queueAll, server } = await serverMedia();
+  media.addFilm({});
+  const [{ url }] = await queueAll("video");
+  server.inject({
+    kind: "status",
+    status: 200,
+    text: "<script>",
+    headers: { "Content-Type": "text/html" },
+    on: "GET /api/video/stream",
+  });
+  expect((await get(url)).headers).toMatchObject({ "Content-Type": "application/octet-stream" });
+  expect((await get(url)).headers).toMatchObject({ "Content-Type": "video/mp4" });
+});
+
 test("a title that is gone keeps no other from playing", async () => {
   const { library, media, queueAll } = await serverMedia();
   const old = media.addFilm({ title: "A" });

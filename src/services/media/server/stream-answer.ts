@@ -13,7 +13,7 @@ const largestPlaylist = 2 * 1024 * 1024; // bytes
 /** In ms, before a request that got no answer is sent again. Players themselves give up at once. */
 const pauses = [250, 1_000, 2_500];
 
-const passedOn = ["Content-Type", "Content-Length", "Content-Range", "Accept-Ranges"];
+const passedOn = ["Content-Length", "Content-Range", "Accept-Ranges"];
 
 type StreamRequest = {
   connection: MediaConnection;
@@ -39,7 +39,11 @@ export async function streamAnswer(stream: StreamRequest): Promise<AddressAnswer
     }
     if (stream.request.method === "GET" && /\.m3u8(\?|$)/.test(path))
       return await playlistAnswer(stream, reply);
-    const headers: Record<string, string> = { "Cache-Control": "private, no-store" };
+    const headers: Record<string, string> = {
+      "Cache-Control": "private, no-store",
+      "Content-Type": playableType(answer.headers.get("content-type")),
+      "X-Content-Type-Options": "nosniff",
+    };
     for (const name of passedOn) {
       const value = answer.headers.get(name);
       if (value !== null) headers[name] = value;
@@ -52,6 +56,11 @@ export async function streamAnswer(stream: StreamRequest): Promise<AddressAnswer
       body: "Reconnect to your server and select this media again.",
     };
   }
+}
+
+/** Players look into the bytes. As a web page, they would have the rights of our own pages. */
+function playableType(type: string | null): string {
+  return type && /^(audio|video)\//i.test(type) ? type : "application/octet-stream";
 }
 
 /** Nothing for an asset that the stream doesn't have. */
