@@ -17,7 +17,6 @@ export default defineConfig({
       "src/testing/same-cases.ts",
       "src/testing/same-language.ts",
       "src/testing/end-of-loading.ts",
-      "src/testing/browser-marks.ts",
     ],
     // Far more than is ever needed, so that a busy machine fails no test.
     testTimeout: 400_000,

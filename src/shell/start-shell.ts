@@ -59,7 +59,7 @@ export async function startShell<Handover>(
 
   const profile = profileFolder(ownFolder);
   const spelling = new SystemSpelling();
-  const browser = new Browser(profile, receive, () => spelling.languages(profile));
+  const browser = new Browser(profile, receive);
   let quitting: Promise<void> | undefined;
 
   return {

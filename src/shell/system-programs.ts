@@ -5,7 +5,6 @@ import { spawnSync } from "node:child_process";
 import { existsSync, readdirSync } from "node:fs";
 import { findBrowser } from "./browser/find-browser";
 import { findProgram } from "./find-program";
-import { dictionaryConverter } from "./spelling/browser-dictionaries";
 import { systemDictionaries } from "./spelling/system-dictionaries";
 import { spellChecker } from "./spelling/word-checker";
 import { formatLanguage } from "../core/model/user-language";
@@ -74,16 +73,10 @@ function missingForDates(): MissingProgram[] {
 function missingForSpelling(): MissingProgram[] {
   const missing: MissingProgram[] = [];
   const isOptional = true;
-  if (!dictionaryConverter())
-    missing.push({
-      package: "qt6-webengine-dev-tools",
-      advice: "To have wrong words marked, install convert-bdic (in Qt’s WebEngine tools).",
-      isOptional,
-    });
   if (!spellChecker())
     missing.push({
       package: "hunspell",
-      advice: "To be offered other spellings of a wrong word, install hunspell.",
+      advice: "To have wrong words marked, install hunspell.",
       isOptional,
     });
   const nameOf = (language: string) => language.split("-")[0]!;

@@ -4,12 +4,15 @@
 import {
   type ComponentProps,
   type InputEvent,
+  type RefObject,
+  useEffect,
   useImperativeHandle,
   useLayoutEffect,
   useMemo,
   useRef,
 } from "react";
 import { showableText } from "../../core/model/text/strangers-text";
+import { WrongWordMarks } from "../wrong-words/mark-wrong-words";
 
 type Field = "input" | "textarea";
 type FieldProps<Kind extends Field> = ComponentProps<Kind> & { value: string };
@@ -21,6 +24,7 @@ type FieldProps<Kind extends Field> = ComponentProps<Kind> & { value: string };
 export function TextArea({ value, ref, ...props }: FieldProps<"textarea">) {
   const field = useRef<HTMLTextAreaElement>(null);
   useImperativeHandle(ref, () => field.current!);
+  useMarks(field, value);
 
   // React writes each new value there, too, and the browser would undo letter by letter.
   useLayoutEffect(() => {
@@ -31,8 +35,21 @@ export function TextArea({ value, ref, ...props }: FieldProps<"textarea">) {
 }
 
 /** A field of one line, for texts that others may have written. */
-export function TextLine({ value, ...props }: FieldProps<"input">) {
-  return <input {...props} {...useShowable(value)} />;
+export function TextLine({ value, ref, ...props }: FieldProps<"input">) {
+  const field = useRef<HTMLInputElement>(null);
+  useImperativeHandle(ref, () => field.current!);
+  useMarks(field, value);
+  return <input {...props} {...useShowable(value)} ref={field} />;
+}
+
+/** Below wrong words. */
+function useMarks(field: RefObject<HTMLElement | null>, value: string) {
+  const marks = useRef<WrongWordMarks>(null);
+  useEffect(() => {
+    const own = (marks.current = new WrongWordMarks(field.current!));
+    return () => own.end();
+  }, [field]);
+  useEffect(() => marks.current!.checkSoon(), [value]);
 }
 
 function useShowable(value: string) {

@@ -3,12 +3,11 @@
 import type { Locator, Page } from "playwright-core";
 import sharp from "sharp";
 import { expect, test } from "vitest";
-import { dictionaryConverter } from "../../shell/spelling/browser-dictionaries";
 import { systemDictionaries } from "../../shell/spelling/system-dictionaries";
 import { spellChecker } from "../../shell/spelling/word-checker";
 import { press, userComputer } from "../../testing/user-computer";
 
-const canCheck = dictionaryConverter() && spellChecker() && systemDictionaries().length > 0;
+const canCheck = spellChecker() && systemDictionaries().length > 0;
 
 /** Marks are drawn in red, and nothing else there is. */
 async function redPixels(element: Locator): Promise<number> {

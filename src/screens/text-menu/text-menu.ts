@@ -4,7 +4,7 @@
 import { zezavavRequest } from "../zezavav-request";
 import { openMenu, type MenuItem } from "./menu";
 import { textPlace, type TextPlace } from "./text-place";
-import { wordAtCursor } from "./word-at-cursor";
+import { wordAtCursor } from "../wrong-words/word-at-cursor";
 
 const rightButton = 2;
 

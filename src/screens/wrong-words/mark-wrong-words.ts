@@ -1,110 +1,148 @@
-// Marks the wrong words of a text that can be edited. The browser's own marks come only where
-// somebody types, and go when a paragraph is drawn anew.
+// Marks the wrong words of texts and fields that can be changed. The browser's own marks come
+// only where somebody has typed, and go when a paragraph is drawn anew.
 
+import { textPlace } from "../text-menu/text-place";
 import { zezavavRequest } from "../zezavav-request";
-import { ParagraphText } from "./paragraph-text";
+import { partsInSight } from "./in-sight";
+import { wordsOf, type Word } from "./words";
 import "./wrong-words.css";
+import {
+  canMarkFields,
+  canMarkTexts,
+  fieldText,
+  isField,
+  paragraphs,
+  paragraphText,
+  type ValueRange,
+  type WrittenText,
+} from "./written-text";
 
 const delay = 300; // ms after a change
-const paragraphs = "p, h1, h2, h3, h4, h5, h6, pre, .cm-line";
+const longText = 5_000; // characters, some pages in one paragraph or field
 
 const name = "wrong-word"; // of the marks, also in the style sheet
 const isWrong = new Map<string, boolean>();
+const markedTexts = new WeakSet<Element>();
 
-/** As long as its attribute "spellcheck" is true. */
-export function markWrongWords(surface: HTMLElement): () => void {
-  const marks = CSS.highlights.get(name) ?? new Highlight();
-  CSS.highlights.set(name, marks);
-  const marked = new Map<Element, Range[]>();
-  const waiting = new Set<Element>();
-  let unfinished: Element | undefined; // where a word is being typed
-  let timer: ReturnType<typeof setTimeout> | undefined;
+/** Whether this text has marks, and so the menu other spellings. */
+export function isChecked(text: HTMLElement): boolean {
+  return markedTexts.has(text) && text.spellcheck && textPlace(text)?.canChange === true;
+}
 
-  // The browser goes through all marks at each key, and a long text may have thousands.
-  const sight = new IntersectionObserver((entries) => {
-    for (const { target, isIntersecting } of entries)
-      for (const range of marked.get(target) ?? [])
-        if (isIntersecting) marks.add(range);
-        else marks.delete(range);
-  });
+/** As long as its attribute “spellcheck” allows it. The function ends it. */
+export function markWrongWords(text: HTMLElement): () => void {
+  const marks = new WrongWordMarks(text);
+  return () => marks.end();
+}
 
-  function checkSoon(changed: Iterable<Element>) {
-    for (const paragraph of changed) waiting.add(paragraph);
-    timer ??= setTimeout(check, delay);
+export class WrongWordMarks {
+  #own: (Range | ValueRange)[] = [];
+  #isTyping = false; // the word at the cursor may not be finished
+  #timer: ReturnType<typeof setTimeout> | undefined;
+  readonly #ending = new AbortController();
+
+  constructor(readonly text: HTMLElement) {
+    if (!(isField(text) ? canMarkFields : canMarkTexts)) return;
+    markedTexts.add(text);
+    const { signal } = this.#ending;
+    const changes = new MutationObserver(this.checkSoon);
+    changes.observe(text, {
+      subtree: true,
+      childList: true,
+      characterData: true,
+      attributeFilter: ["spellcheck", "contenteditable", "aria-readonly", "readonly", "disabled"],
+    });
+    const size = new ResizeObserver(this.checkSoon);
+    size.observe(text); // also tells when it is shown
+    signal.addEventListener("abort", () => [changes, size].forEach((each) => each.disconnect()));
+    window.addEventListener("scroll", this.checkSoon, { capture: true, passive: true, signal });
+    const leaveWord = () => this.#isTyping && this.checkSoon();
+    document.addEventListener("selectionchange", leaveWord, { signal });
+    text.addEventListener("focusout", leaveWord, { signal });
   }
 
-  async function check() {
-    timer = undefined;
-    const texts = [...waiting].map((paragraph) => new ParagraphText(paragraph));
-    waiting.clear();
-    await learn(texts.flatMap(({ words }) => words));
-    unmark([...marked.keys()].filter((paragraph) => !surface.contains(paragraph)));
-    for (const text of texts)
-      if (text.paragraph.isConnected && !waiting.has(text.paragraph)) mark(text);
+  /** The text tells of its changes itself, but fields don't tell of what a script has written. */
+  readonly checkSoon = () => {
+    if (!markedTexts.has(this.text)) return;
+    this.#timer ??= setTimeout(() => void this.#check(), delay);
+  };
+
+  end() {
+    clearTimeout(this.#timer);
+    this.#ending.abort();
+    markedTexts.delete(this.text);
+    if (this.#own.length > 0) this.#mark([]);
   }
 
-  function mark(text: ParagraphText) {
-    unmark([text.paragraph]);
-    if (!surface.spellcheck || !surface.isContentEditable) return;
-    const wrong = text.ranges((word) => isWrong.get(word)!);
-    const finished = wrong.filter((range) => !endsAtCursor(range));
-    if (finished.length < wrong.length) unfinished = text.paragraph;
-    marked.set(text.paragraph, finished);
-    if (finished.length > 0) sight.observe(text.paragraph);
-  }
-
-  function unmark(gone: Element[]) {
-    for (const paragraph of gone) {
-      marked.get(paragraph)?.forEach((range) => marks.delete(range));
-      marked.delete(paragraph);
-      sight.unobserve(paragraph);
+  async #check() {
+    this.#timer = undefined;
+    this.#isTyping = false;
+    const found = isChecked(this.text) ? wordsInSight(this.text) : [];
+    const finished = found.filter((word) => !this.#isTyped(word));
+    const unknown = finished.map(({ word }) => word.text).filter((word) => !isWrong.has(word));
+    if (unknown.length === 0)
+      this.#mark(
+        finished
+          .filter(({ word }) => isWrong.get(word.text))
+          .map(({ word, written }) => written.rangeOf(word)),
+      );
+    else {
+      await learn(unknown);
+      if (!this.#ending.signal.aborted) await this.#check(); // the text may be another by now
     }
   }
 
-  function finishWord() {
-    if (unfinished) checkSoon([unfinished]);
-    unfinished = undefined;
+  /** A word that is marked already stays so when the cursor comes to it. */
+  #isTyped({ word, written }: FoundWord): boolean {
+    if (written.cursor !== word.end || document.activeElement !== this.text) return false;
+    const range = written.rangeOf(word);
+    if (this.#own.some((mark) => isSameRange(mark, range))) return false;
+    return (this.#isTyping = true);
   }
 
-  const observer = new MutationObserver((changes) => checkSoon(changes.flatMap(changedBy)));
-  observer.observe(surface, {
-    subtree: true,
-    childList: true,
-    characterData: true,
-    attributeFilter: ["spellcheck", "contenteditable"],
+  #mark(ranges: (Range | ValueRange)[]) {
+    const marks = CSS.highlights.get(name) ?? new Highlight();
+    CSS.highlights.set(name, marks);
+    for (const range of this.#own) {
+      marks.delete(range);
+      if ("disconnect" in range) range.disconnect();
+    }
+    for (const range of ranges) marks.add(range);
+    this.#own = ranges;
+  }
+}
+
+type FoundWord = { word: Word; written: WrittenText };
+
+/** Only these: the browser goes through all marks at each key, and a long text has thousands. */
+function wordsInSight(text: HTMLElement): FoundWord[] {
+  if (text.getBoundingClientRect().height === 0) return []; // it is hidden
+  const texts = isField(text) ? [fieldText(text)] : [...paragraphsInSight(text)].map(paragraphText);
+  return texts.flatMap((written) => {
+    const words = wordsOf(written.text);
+    const inSight =
+      written.text.length < longText
+        ? words
+        : partsInSight(words, (word) => written.rangeOf(word).getBoundingClientRect());
+    return inSight.map((word) => ({ word, written }));
   });
-  document.addEventListener("selectionchange", finishWord);
-  checkSoon(surface.querySelectorAll(paragraphs));
-
-  return () => {
-    clearTimeout(timer);
-    observer.disconnect();
-    sight.disconnect();
-    document.removeEventListener("selectionchange", finishWord);
-    unmark([...marked.keys()]);
-  };
 }
 
-function changedBy({ type, target, addedNodes }: MutationRecord): Element[] {
-  const element = target instanceof Element ? target : target.parentElement;
-  const own = element?.closest(paragraphs);
-  if (own) return [own];
-  const whole = type === "attributes" ? [target] : [...addedNodes];
-  return whole
-    .filter((node) => node instanceof Element)
-    .flatMap((node) => [
-      ...(node.matches(paragraphs) ? [node] : node.querySelectorAll(paragraphs)),
-    ]);
+function* paragraphsInSight(text: Element): Iterable<Element> {
+  for (const part of partsInSight(text.children, (part) => part.getBoundingClientRect()))
+    if (part.matches(paragraphs)) yield part;
+    else if (!part.matches("[contenteditable=false], pre")) yield* paragraphsInSight(part);
 }
 
-function endsAtCursor({ endContainer, endOffset }: Range): boolean {
-  const { isCollapsed, focusNode, focusOffset } = getSelection()!;
-  return isCollapsed && focusNode === endContainer && focusOffset === endOffset;
+function isSameRange(one: AbstractRange, other: AbstractRange) {
+  return (
+    one.startOffset === other.startOffset &&
+    one.endOffset === other.endOffset &&
+    one.endContainer === other.endContainer // null in fields
+  );
 }
 
 async function learn(words: string[]) {
-  const unknown = [...new Set(words)].filter((word) => !isWrong.has(word));
-  if (unknown.length === 0) return;
-  const wrong = new Set(await zezavavRequest("wrongWords", { words: unknown }));
-  for (const word of unknown) isWrong.set(word, wrong.has(word));
+  const wrong = new Set(await zezavavRequest("wrongWords", { words: [...new Set(words)] }));
+  for (const word of words) isWrong.set(word, wrong.has(word));
 }

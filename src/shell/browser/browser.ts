@@ -37,8 +37,6 @@ export class Browser {
   constructor(
     readonly profile: string,
     readonly receive: (message: FromPage, sender: Sender) => Promise<unknown>,
-    /** Those whose spelling it can check. */
-    readonly languages: () => Promise<string[]>,
   ) {}
 
   openWindow(options: WindowOptions): AppWindow {
@@ -81,7 +79,7 @@ export class Browser {
   }
 
   async #start(arguments_: string[]) {
-    await prepareProfile(this.profile, await this.languages());
+    await prepareProfile(this.profile);
     const running = startBrowser(this.profile, arguments_, () => void this.#endWindows());
     const { browser } = running.protocol;
     browser.on<{ sessionId: string; targetInfo: TargetInfo }>(

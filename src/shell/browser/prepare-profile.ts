@@ -39,16 +39,19 @@ export function printProfiles(profile: string): string {
   return `${profile}-print-`;
 }
 
+/** Where the browser puts what a page held in memory when it crashed. Nobody reads it. */
+export const crashDumps = (profile: string) => path.join(profile, "Crashes");
+
 const shortHash = (text: string) => createHash("sha256").update(text).digest("hex").slice(0, 16);
 
-/** `languages` are those whose spelling the browser can check. */
-export async function prepareProfile(profile: string, languages: string[] = []) {
+export async function prepareProfile(profile: string) {
   mkdirSync(path.join(profile, "Default"), { recursive: true, mode: 0o700 });
   if (process.platform === "linux") await endOldBrowser(profile);
   removeOldPrintProfiles(profile);
   // The pages of the last time, which nobody will open again, with texts that were typed there.
   rmSync(path.join(profile, "Default", "Sessions"), { recursive: true, force: true });
-  changeSettings(path.join(profile, "Default", "Preferences"), languages);
+  rmSync(crashDumps(profile), { recursive: true, force: true });
+  changeSettings(path.join(profile, "Default", "Preferences"));
 }
 
 async function endOldBrowser(profile: string) {
@@ -104,15 +107,15 @@ function isBrowserOf(profile: string, pid: number) {
   }
 }
 
-function changeSettings(file: string, languages: string[]) {
+function changeSettings(file: string) {
   const settings = readSettings(file);
   const before = JSON.stringify(settings);
   // Enlarging the page helps for the moment; a slip of the hand shall not last for ever.
   delete settings.partition?.per_host_zoom_levels;
   settings.credentials_enable_service = false; // no offer to keep passwords
   settings.translate = { enabled: false }; // where its own words aren't English, as ours are
-  if (languages.length > 0)
-    settings.spellcheck = { ...settings.spellcheck, dictionaries: languages };
+  // The pages mark wrong words themselves.
+  settings.browser = { ...settings.browser, enable_spellchecking: false };
   const after = JSON.stringify(settings);
   if (after !== before) writeFileSync(file, after, { mode: 0o600 });
 }
@@ -121,7 +124,7 @@ type Settings = {
   credentials_enable_service?: boolean;
   translate?: { enabled: boolean };
   partition?: { per_host_zoom_levels?: unknown };
-  spellcheck?: { dictionaries?: string[] };
+  browser?: { enable_spellchecking?: boolean };
 };
 
 function readSettings(file: string): Settings {

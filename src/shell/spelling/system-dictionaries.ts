@@ -45,3 +45,10 @@ function dictionariesIn(folder: string): Dictionary[] {
     return [{ language: name.replace("_", "-"), path: path.join(folder, name) }];
   });
 }
+
+/** Of its words. None where no spaces part them, so that nobody can look them up. */
+export function letters(language: string): RegExp {
+  const { script } = new Intl.Locale(language).maximize();
+  if (/^(Hans|Hant|Jpan|Khmr|Laoo|Mymr|Thai)$/.test(script!)) return /(?!)/;
+  return new RegExp(`\\p{Script=${script === "Kore" ? "Hang" : script}}`, "u");
+}

@@ -1,11 +1,11 @@
-// Asks the system's spell checker about single words, in one language. It runs as long as the
-// application, because reading its dictionary takes longer than any answer.
+// Asks the system's spell checker what a wrong word could be, in one language. It runs as long as
+// the application, because reading its dictionary takes longer than any answer.
 
 import { spawn } from "node:child_process";
 import { createInterface } from "node:readline";
 import { findProgram } from "../find-program";
 
-export const spellChecker = () => findProgram(["hunspell"]);
+export const spellChecker = () => findProgram(["stdbuf"]) && findProgram(["hunspell"]);
 
 export class WordChecker {
   readonly #process;
@@ -32,19 +32,18 @@ export class WordChecker {
   /** Who asks a program that has gone learns nothing new. */
   readonly #giveUp = () => this.#waiting.splice(0).forEach((answer) => answer([]));
 
-  /** Other spellings of a wrong word, the likeliest first. `undefined` when it is right. */
-  async suggestions(word: string): Promise<string[] | undefined> {
+  /** The likeliest first. */
+  async suggestions(word: string): Promise<string[]> {
     const lines = await new Promise<string[]>((resolve) => {
       this.#waiting.push(resolve);
       // The sign says that no command follows. Of a stream that has closed, no event tells.
       this.#process.stdin.write(`^${word}\n`, (failure) => failure && this.#giveUp());
     });
     for (const line of lines) {
-      // "& wrold 2 1: world, wold", or "# xqzz 1" when it knows none.
-      const [, part, list] = /^[&#] (\S+) [\d ]+(?:: (.*))?$/.exec(line) ?? [];
-      if (part) return list ? list.split(", ").map((other) => word.replace(part, other)) : [];
+      const [, part, list] = /^& (\S+) [\d ]+: (.*)$/.exec(line) ?? []; // "& wrold 2 1: world, wold"
+      if (part) return list!.split(", ").map((other) => word.replace(part, other));
     }
-    return undefined;
+    return [];
   }
 
   end() {

@@ -1,6 +1,10 @@
 import { expect, test } from "vitest";
-import { wrongWords } from "./wrong-words";
+import { WrongWordFinder } from "./wrong-words";
 
-test("without its program, no word is wrong", async () => {
-  expect(await wrongWords("/nowhere/hunspell", "none", ["wrold"])).toEqual([]);
+test("a program that isn't there, or ends, finds nothing wrong and keeps nobody waiting", async () => {
+  for (const program of ["/nowhere/hunspell", process.execPath]) {
+    const finder = new WrongWordFinder(program, ["none"]);
+    expect(await finder.wrongOf(["wrold"])).toEqual(new Set());
+    expect(await finder.wrongOf(["wrold"])).toEqual(new Set());
+  }
 });

@@ -1,19 +1,55 @@
-// Tells which of many words are wrong in one language. It asks for no other spellings, which take
-// the checker a hundred times as long.
+// Tells which of many words are wrong in all languages of the user. It asks for no other
+// spellings, which take the checker a thousand times as long. It runs as long as the application:
+// reading the dictionaries takes longer than the words of a whole book.
 
-import { spawn } from "node:child_process";
-import { text } from "node:stream/consumers";
+import { spawn, type ChildProcessByStdio } from "node:child_process";
+import { createInterface } from "node:readline";
+import type { Readable, Writable } from "node:stream";
 
-/** `dictionary` is the path of its two files, without ".aff" and ".dic". */
-export async function wrongWords(
-  program: string,
-  dictionary: string,
-  words: string[],
-): Promise<string[]> {
-  const { stdin, stdout } = spawn(program, ["-l", "-i", "utf-8", "-d", dictionary], {
-    stdio: ["pipe", "pipe", "ignore"],
-  }).on("error", () => {}); // then it finds nothing wrong
-  stdin.on("error", () => {});
-  stdin.end(words.join("\n") + "\n");
-  return (await text(stdout)).split("\n").filter(Boolean);
+const lastLine = "qq qq"; // wrong everywhere, and no word
+
+export class WrongWordFinder {
+  #process: ChildProcessByStdio<Writable, Readable, null> | undefined;
+  #waiting: ((wrong: Set<string>) => void)[] = []; // in the order of their questions
+
+  /** `dictionaries` are the paths of their two files, without ".aff" and ".dic". */
+  constructor(
+    readonly program: string,
+    readonly dictionaries: string[],
+  ) {}
+
+  /** A program that ends finds nothing wrong, and is started again for the next question. */
+  wrongOf(words: string[]): Promise<Set<string>> {
+    const { stdin } = (this.#process ??= this.#start());
+    return new Promise((resolve) => {
+      this.#waiting.push(resolve);
+      stdin.write([...words, lastLine, ""].join("\n"));
+    });
+  }
+
+  end() {
+    this.#process?.kill();
+  }
+
+  #start() {
+    // It would else keep its answers until they fill some pages.
+    const command = ["-oL", this.program, "-w", "-i", "utf-8", "-d", this.dictionaries.join()];
+    const started = spawn("stdbuf", command, { stdio: ["pipe", "pipe", "ignore"] });
+    let wrong = new Set<string>();
+    createInterface(started.stdout).on("line", (line) => {
+      if (line !== lastLine) wrong.add(line);
+      else {
+        this.#waiting.shift()?.(wrong);
+        wrong = new Set();
+      }
+    });
+    const giveUp = () => {
+      if (this.#process !== started) return;
+      this.#process = undefined;
+      for (const answer of this.#waiting.splice(0)) answer(new Set());
+    };
+    for (const part of [started, started.stdin]) part.on("error", giveUp);
+    started.on("close", giveUp);
+    return started;
+  }
 }

@@ -27,7 +27,7 @@ type TextFieldProps = FieldProps<string> & {
   lines?: number;
   /** A text that may be too long for one line, but has no line breaks. */
   isOneLine?: boolean;
-  /** For addresses and formulas: no word of a language. */
+  /** For names, addresses and formulas: no words of a language. */
   isCode?: boolean;
   /** What is typed turns into capital letters. */
   isUpperCase?: boolean;

@@ -6,9 +6,6 @@ import { fakeTamwick } from "../../testing/fake-tamwick";
 import { type } from "./testing/check-edit";
 import { openScreen } from "./testing/document-screen";
 
-// This page draws nothing.
-vi.mock("../../wrong-words/mark-wrong-words", () => ({ markWrongWords: () => {} }));
-
 test("what is typed into a document just opened stands before its text", async () => {
   const contents = { type: "tableOfContents", attrs: { levels: 3 } } as const;
   const { editor, model } = await openScreen(documentOf(contents, paragraph("text")));

@@ -71,6 +71,7 @@ export function FileActionDialog(props: FileActionDialogProps) {
       ) : (
         <TextField
           caption="Name"
+          isCode
           label="File or folder name"
           value={name}
           onChange={setName}

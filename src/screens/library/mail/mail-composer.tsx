@@ -85,10 +85,10 @@ export function MailComposer(props: MailComposerProps) {
       }
     >
       {draft.error && <p className="field-error">{draft.error}</p>}
-      <TextField caption="To" {...field("to")} />
+      <TextField caption="To" isCode {...field("to")} />
       <div className="field-grid">
-        <TextField caption="Cc" {...field("cc")} />
-        <TextField caption="Bcc" {...field("bcc")} />
+        <TextField caption="Cc" isCode {...field("cc")} />
+        <TextField caption="Bcc" isCode {...field("bcc")} />
       </div>
       <TextField caption="Subject" maxLength={longestSubject} {...field("subject")} />
       <TextField

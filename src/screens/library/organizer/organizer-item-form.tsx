@@ -133,9 +133,9 @@ export function OrganizerItemForm({ kind, value, onClose, onSave }: OrganizerIte
               <strong>{labelOf(value)}</strong>
             </div>
           )}
-          <TextField caption="Name" {...line("name")} required />
-          <TextField caption="Email" {...line("email", longestEmail)} />
-          <TextField caption="Phone" {...line("phone")} />
+          <TextField caption="Name" isCode {...line("name")} required />
+          <TextField caption="Email" isCode {...line("email", longestEmail)} />
+          <TextField caption="Phone" isCode {...line("phone")} />
           <TextField caption="Notes" {...notes("notes")} />
         </>
       )}

@@ -27,6 +27,7 @@ function InsertLinkDialog({ onInsert, onClose }: InsertLinkDialogProps) {
     >
       <TextField
         caption="HTTPS or email address"
+        isCode
         value={address}
         onChange={(text) => setAddress(withOneStart(text))}
       />

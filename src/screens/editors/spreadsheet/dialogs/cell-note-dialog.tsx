@@ -42,6 +42,7 @@ export function CellNoteDialog(props: CellNoteDialogProps) {
     >
       <TextField
         caption="Author"
+        isCode
         maxLength={longestNoteAuthor}
         value={author}
         onChange={setAuthor}

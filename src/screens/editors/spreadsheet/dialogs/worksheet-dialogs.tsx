@@ -77,7 +77,7 @@ function WorksheetNameDialog({ firstName, onApply, ...dialog }: WorksheetNameDia
   const [name, setName] = useState(firstName);
   return (
     <FormDialog {...dialog} onApply={() => onApply(name)}>
-      <TextField caption="Worksheet name" maxLength={31} value={name} onChange={setName} />
+      <TextField caption="Worksheet name" isCode maxLength={31} value={name} onChange={setName} />
     </FormDialog>
   );
 }

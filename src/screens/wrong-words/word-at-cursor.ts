@@ -1,0 +1,36 @@
+// The word in which the cursor stands.
+
+import { isChecked } from "./mark-wrong-words";
+import { wordsOf } from "./words";
+import { fieldText, isField, paragraphs, paragraphText, type WrittenText } from "./written-text";
+
+type WordAtCursor = {
+  word: string;
+  /** Writes something else in its place, which can be undone. */
+  replace(other: string): void;
+};
+
+/** Nothing where spelling isn't checked, and where something is selected. */
+export function wordAtCursor(owner: HTMLElement): WordAtCursor | undefined {
+  const written = isChecked(owner) && textAtCursor(owner);
+  if (!written) return undefined;
+  const cursor = written.cursor ?? -1;
+  const word = wordsOf(written.text).find(({ start, end }) => start <= cursor && cursor <= end);
+  return (
+    word && {
+      word: word.text,
+      replace(other) {
+        written.select(word);
+        document.execCommand("insertText", false, other);
+      },
+    }
+  );
+}
+
+function textAtCursor(owner: HTMLElement): WrittenText | undefined {
+  if (isField(owner)) return fieldText(owner);
+  const node = getSelection()?.focusNode;
+  const element = node instanceof Element ? node : node?.parentElement;
+  const paragraph = owner.contains(element!) && element!.closest(paragraphs);
+  return paragraph ? paragraphText(paragraph) : undefined;
+}
