@@ -2,10 +2,11 @@ import { expect, test } from "vitest";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { NS } from "../../core/office/office-xml";
 import { documentStatePart } from "../../core/office/state-part";
+import { relationships } from "../../core/office/testing/package-of";
 import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { writeOfficeArchive } from "../../core/office/zip/write-archive";
 import { sameDocument } from "../model/canonical";
-import type { BlockNode } from "../model/rich-document";
+import type { BlockNode, InlineNode } from "../model/rich-document";
 import { paragraph } from "../testing/documents";
 import { importWordDocument } from "./import/import-document";
 import { p, r, w, wordPackage } from "./import/testing/read-word";
@@ -136,4 +137,34 @@ test("lists keep their indents and bullets, and empty lines their height, when t
   expect(text("word/document.xml")).toMatch(
     /<w:rPr[^>]*><w:sz w:val="60"\/><\/w:rPr><\/w:pPr><\/w:p>/,
   );
+});
+
+test("what was deleted is nowhere in the file that is sent on", async () => {
+  const link = `<w:hyperlink r:id="rId7">${r("Our offer")}</w:hyperlink>`;
+  const original = wordPackage(p(r("First")) + p(r("See ") + link) + p(r("Last")), {
+    links: { rId7: ["hyperlink", "https://example.org/secret"], rId8: ["styles", "styles.xml"] },
+    styles: "",
+    files: {
+      "_rels/.rels": relationships({
+        rId1: ["officeDocument", "word/document.xml"],
+        rId2: ["metadata/thumbnail", "docProps/thumbnail.jpeg"],
+      }),
+      "docProps/thumbnail.jpeg": "first page",
+    },
+  });
+  const { model } = importWordDocument(original);
+  const [first, second, last] = model.doc.content!;
+  const texts = (second as { content: InlineNode[] }).content;
+  const shorter = { ...second, content: texts.slice(0, 1) } as BlockNode;
+  for (const content of [
+    [first!, last!],
+    [first!, shorter, last!],
+  ]) {
+    const edited = { ...model, doc: { ...model.doc, content } };
+    const saved = validateOfficeArchive(await saveOverImport(edited, writeOfficeArchive(original)));
+    const all = [...saved.values()].map((part) => Buffer.from(part).toString()).join("");
+    expect(all).not.toMatch(/secret|Our offer|first page/);
+    expect(saved.has("docProps/thumbnail.jpeg")).toBe(false);
+    expect(all).toContain('Target="styles.xml"');
+  }
 });

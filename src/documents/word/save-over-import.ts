@@ -3,6 +3,7 @@
 // After other edits the content is written anew and joined by what else the file holds.
 
 import { setImmediate as othersTurn } from "node:timers/promises";
+import { removeLeftBehind } from "../../core/office/left-behind";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { documentStatePart } from "../../core/office/state-part";
 import { validateOfficeArchive } from "../../core/office/zip/read-archive";
@@ -68,6 +69,7 @@ async function provenPatch(
 ): Promise<ProvenEdit | undefined> {
   const files = patchImportedText(original, before, model);
   if (!files) return undefined;
+  removeLeftBehind(files, original);
   await othersTurn();
   const proof = importWordDocument(files);
   const isProven = proof.issues.length === 0 && sameDocument(proof.model, model);
@@ -90,6 +92,7 @@ async function provenEdit(
   const versions = { saved, imported, edited };
   const files = await editImported(original, versions);
   if (!files) return undefined;
+  removeLeftBehind(files, original);
   await othersTurn();
   const { model, issues } = importWordDocument(files);
   await othersTurn();

@@ -32,7 +32,13 @@ export function spreadText(
     // A stretch that is not kept has lost its text; what is no text can't.
     if (pieces.length === 0 || !fill(pieces, text, { canChange, texts })) return undefined;
   }
-  return next === typed.length ? texts : undefined;
+  const isLinkGone = [...texts].some(([run, text]) => text === "" && hasLink(run));
+  return next === typed.length && !isLinkGone ? texts : undefined;
+}
+
+/** Its address would stay in the file, and nobody would see it. */
+function hasLink({ marks = [] }: TextNode): boolean {
+  return marks.some(({ type }) => type === "link");
 }
 
 // ── Letters ──────────────────────────────────────────────────────────────────

@@ -1,9 +1,10 @@
 // Saves an edited document over the Word file that it was imported from. The content is
 // written anew; whatever else the file holds outside Word's own folder comes along:
-// properties, data of other programs, thumbnails. So does the look of headers and
-// footers, and what the file says of all its text.
+// properties, data of other programs. So does the look of headers and footers, and what the
+// file says of all its text.
 
 import { contentTypeLookup, contentTypesPart } from "../../../core/office/content-types";
+import { removeThumbnail } from "../../../core/office/left-behind";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { documentPart } from "../../../core/office/office-kinds";
 import { contentTypesNamespace, NS, parseOfficeXml } from "../../../core/office/office-xml";
@@ -49,6 +50,7 @@ export function preserveWordArchive(
   joinContentTypes(result, original, carriedOver);
   joinPackageRelationships(result, original);
   joinCustomXml(result, original);
+  removeThumbnail(result);
   addDocumentState(result, model, { preserveArchive: true });
   return result;
 }

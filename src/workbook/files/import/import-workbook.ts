@@ -17,24 +17,12 @@
 import { entryNames } from "../../../core/model/entry-names";
 import type { ReadAhead } from "../../../core/model/first-look";
 import { allAtOnce, type Steps } from "../../../core/model/steps";
-import type { OfficeFiles, OfficePackage } from "../../../core/office/office-files";
+import type { OfficePackage } from "../../../core/office/office-files";
 import { NS } from "../../../core/office/office-xml";
-import { relationshipTarget } from "../../../core/office/relationships";
-import {
-  bookPart,
-  openBook,
-  openSheet,
-  type OpenBook,
-} from "../../../core/office/workbooks/open-workbook";
+import { openBook, openSheet, type OpenBook } from "../../../core/office/workbooks/open-workbook";
 import { countsFrom1904, sharedStrings } from "../../../core/office/workbooks/sheet-cells";
 import { sheetXml, xml } from "../../../core/office/xml/edit-xml";
-import {
-  attribute,
-  descendants,
-  elements,
-  type XmlDocument,
-  type XmlElement,
-} from "../../../core/office/xml/xml-tree";
+import { descendants } from "../../../core/office/xml/xml-tree";
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { withoutSpareResults } from "../../gate/spare-results";
 import type { WorkbookReadResult } from "../../model/read-result";
@@ -45,7 +33,7 @@ import { checkFirstSave } from "./issues/check-first-save";
 import { checkResults } from "./issues/check-results";
 import { importReason, type ImportIssues } from "./issues/import-issues";
 import { findObjectParts } from "./issues/worksheet-objects";
-import { worksheetPart } from "./package-structure";
+import { sharedStringsPart, worksheetPart } from "./package-structure";
 import { cellLooks } from "./sheet/cell-look";
 import { importCell, ImportedCells, type CellContext } from "./sheet/import-cells";
 import { importSheet } from "./sheet/import-sheet";
@@ -66,7 +54,8 @@ export function* importSteps(
   const issues: ImportIssues = new Set();
   findObjectParts(files, issues);
 
-  const strings = stringTable(files, opened.relationships);
+  const texts = files.get(sharedStringsPart(opened.relationships));
+  const strings = texts && sheetXml(texts).root;
   const styles = files.get("xl/styles.xml");
   const date1904 = countsFrom1904(book.root);
   const context: CellContext = {
@@ -141,14 +130,4 @@ function* importSheets(
   if (failure) throw (failure as { error: unknown }).error;
   if (parts.size < nodes.length) context.issues.add("worksheets that share their content");
   return sheets;
-}
-
-/** The texts that cells share. Not every program gives the part its usual name. */
-function stringTable(files: OfficeFiles, { root }: XmlDocument): XmlElement | undefined {
-  const relationship = elements(root).find((each) =>
-    attribute(each, "", "Type").endsWith("/sharedStrings"),
-  );
-  const target = relationship && attribute(relationship, "", "Target");
-  const bytes = files.get(target ? relationshipTarget(bookPart, target) : "xl/sharedStrings.xml");
-  return bytes && sheetXml(bytes).root;
 }

@@ -56,3 +56,12 @@ export function worksheetPart(rels: XmlDocument, node: XmlElement): string {
     throw new Error("Unsupported worksheet relationship.");
   return relationshipTarget(bookPart, attribute(relationship, "", "Target"));
 }
+
+/** The texts that cells share. Not every program gives the part its usual name. */
+export function sharedStringsPart(rels: XmlDocument): string {
+  const relationship = elements(rels.root).find((each) =>
+    attribute(each, "", "Type").endsWith("/sharedStrings"),
+  );
+  const target = relationship && attribute(relationship, "", "Target");
+  return target ? relationshipTarget(bookPart, target) : "xl/sharedStrings.xml";
+}

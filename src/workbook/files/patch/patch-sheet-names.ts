@@ -13,6 +13,7 @@ import {
   elements,
   insertBefore,
   isElement,
+  removeNode,
   setAttribute,
   setText,
   textContent,
@@ -82,6 +83,25 @@ function patchTitles(
     setAttribute(vector!, "", "size", elements(vector).length);
     countHeading(document.root, source.sheets.length, added.length);
   }
+  files.set(propertiesPart, packXml(document));
+}
+
+/** The list also has the defined names. Without it, none of those that are gone can be read there. */
+export function removeGoneTitles(
+  files: OfficeFiles,
+  { namedRanges: before = [] }: WorkbookModel,
+  { namedRanges: after = [] }: WorkbookModel,
+): void {
+  const kept = new Set(after.map(({ name }) => name));
+  const gone = new Set(before.map(({ name }) => name).filter((name) => !kept.has(name)));
+  const bytes = files.get(propertiesPart);
+  const document = bytes && parseOfficeXml(bytes, "worksheet title metadata");
+  const list = child(document?.root, properties, "TitlesOfParts");
+  if (!document || !list) return;
+  const titles = descendants(list, variants, "lpstr").map(textContent);
+  if (!titles.some((title) => gone.has(title.slice(title.lastIndexOf("!") + 1)))) return;
+  for (const node of [list, child(document.root, properties, "HeadingPairs")])
+    if (node) removeNode(node);
   files.set(propertiesPart, packXml(document));
 }
 

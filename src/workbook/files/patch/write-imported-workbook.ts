@@ -9,6 +9,7 @@ import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import { sameValue } from "../../../core/model/same-value";
 import { allAtOnce, type Steps } from "../../../core/model/steps";
 import { contentTypeLookup, contentTypesPart } from "../../../core/office/content-types";
+import { removeThumbnail } from "../../../core/office/left-behind";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseOfficeXml } from "../../../core/office/office-xml";
 import { relationshipTarget } from "../../../core/office/relationships";
@@ -30,18 +31,19 @@ import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { ResultFormats } from "../../look/result-formats";
 import { withShownFormats } from "../formats-in-files";
 import { mostResultText } from "../formula-result";
-import { parts, type PackageStructure } from "../import/package-structure";
+import { parts, sharedStringsPart, type PackageStructure } from "../import/package-structure";
 import { addWorkbookState, packWorkbook } from "../workbook-state";
 import { addWorksheets } from "./added-sheets";
 import { affectedCells } from "./affected-cells";
 import { ChangedStyles } from "./changed-styles";
 import { enterStyles, newStyles, stylesPart } from "./new-styles";
 import { patchImportedNames } from "./patch-names";
-import { patchImportedSheetRenames } from "./patch-sheet-names";
+import { patchImportedSheetRenames, removeGoneTitles } from "./patch-sheet-names";
 import { withPatchedRows } from "./patch-rows";
 import { patchResults, patchSomeCells, patchWorksheet, type Saving } from "./patch-worksheet";
 import { importedSheetRenames } from "./sheet-renames";
 import { validateImportedWorkbook } from "./validate-imported-workbook";
+import { emptyUnusedTexts } from "./unused-texts";
 import { patchNativeWorksheetPrint } from "./worksheet-print";
 
 /**
@@ -70,6 +72,7 @@ export function* patchingSteps(
   validateImportedWorkbook(source, edited);
   // Once saved here, a package has later results than the model it was imported as.
   const isAsImported = !files.delete(workbookStatePart);
+  removeThumbnail(files);
   const structure = parts(files);
   const { book, rels, sheets } = structure;
   const types = parseOfficeXml(files.get(contentTypesPart));
@@ -108,8 +111,12 @@ export function* patchingSteps(
       (yield* wholePart(before, after, position, structure, saving));
     if (patched) files.set(part, patched);
   }
-  if (!sameValue(source.namedRanges ?? [], edited.namedRanges ?? []))
+  if (!sameValue(source.namedRanges ?? [], edited.namedRanges ?? [])) {
     patchImportedNames(book, source, edited, renames);
+    removeGoneTitles(files, source, edited);
+  }
+  yield;
+  emptyUnusedTexts(files, sharedStringsPart(rels), edited);
   askForCalculation(files, book, rels, types);
   declareState(types);
   if (styles && saving.styles.isChanged) {

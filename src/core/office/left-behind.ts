@@ -1,0 +1,87 @@
+// What an edit took away shall not travel on in the file: the address of a removed link, a removed
+// picture, and the small picture of the first page as it was.
+
+import { contentTypesPart } from "./content-types";
+import type { OfficeFiles } from "./office-files";
+import { parseOfficeXml } from "./office-xml";
+import { relationshipsPart, relationshipTarget } from "./relationships";
+import { packXml } from "./xml/write-xml";
+import { attribute, elements, removeNode, type XmlElement } from "./xml/xml-tree";
+import { aliasKey } from "./zip/part-name";
+
+/** `files` are the edited parts, which get others where that is needed. */
+export function removeLeftBehind(files: OfficeFiles, original: OfficeFiles): void {
+  removeThumbnail(files);
+  for (const [part, content] of [...files]) {
+    const before = original.get(part);
+    if (!before || before === content || !files.has(relationshipsPart(part))) continue;
+    // Many parts are related without being named: styles, notes, settings.
+    removeRelationships(files, part, (link) => {
+      const id = attribute(link, "", "Id");
+      return names(before, id) && !names(content, id);
+    });
+  }
+}
+
+export function removeThumbnail(files: OfficeFiles): void {
+  removeRelationships(files, "", (link) => attribute(link, "", "Type").endsWith("/thumbnail"));
+}
+
+function names(part: Uint8Array, id: string): boolean {
+  const bytes = Buffer.from(part.buffer, part.byteOffset, part.byteLength);
+  return bytes.includes(`"${id}"`) || bytes.includes(`'${id}'`);
+}
+
+/** Parts to which nothing leads any more go, too. */
+function removeRelationships(
+  files: OfficeFiles,
+  part: string,
+  isUnused: (link: XmlElement) => boolean,
+): void {
+  const name = relationshipsPart(part);
+  const bytes = files.get(name);
+  if (!bytes) return;
+  const list = parseOfficeXml(bytes, "Office relationships");
+  const unused = elements(list.root).filter(isUnused);
+  if (unused.length === 0) return;
+  for (const link of unused) removeNode(link);
+  files.set(name, packXml(list));
+  for (const target of targetsOf(part, unused))
+    if (!isRelated(files, target)) removePart(files, target);
+}
+
+function removePart(files: OfficeFiles, target: string): void {
+  const part = [...files.keys()].find((name) => aliasKey(name) === target);
+  if (part === undefined) return;
+  removeRelationships(files, part, () => true);
+  files.delete(relationshipsPart(part));
+  files.delete(part);
+  const types = parseOfficeXml(files.get(contentTypesPart), "Office content types");
+  const own = elements(types.root).find(
+    (entry) => aliasKey(attribute(entry, "", "PartName").slice(1)) === target,
+  );
+  if (!own) return;
+  removeNode(own);
+  files.set(contentTypesPart, packXml(types));
+}
+
+function isRelated(files: OfficeFiles, target: string): boolean {
+  return [...files].some(([name, bytes]) => {
+    const [, folder, owner] = /^(.*?)_rels\/([^/]*)\.rels$/.exec(name) ?? [];
+    if (owner === undefined) return false;
+    const links = elements(parseOfficeXml(bytes, "Office relationships").root);
+    return targetsOf(`${folder}${owner}`, links).includes(target);
+  });
+}
+
+/** The parts that they name, as they are compared. */
+function targetsOf(part: string, links: readonly XmlElement[]): string[] {
+  return links.flatMap((link) => {
+    if (attribute(link, "", "TargetMode") === "External") return [];
+    try {
+      return aliasKey(relationshipTarget(part, attribute(link, "", "Target")));
+    } catch {
+      return []; // no name of a part
+    }
+  });
+}
