@@ -8,6 +8,7 @@ test.each([
   ["2024-05-01", false, firstOfMay],
   ["2024-05-01T00:00:00Z", true, firstOfMay], // a day is the same one everywhere
   ["2024-05-01T00:00:00.000Z", true, firstOfMay],
+  ["2024-05-01T00:00:00+00:00", true, firstOfMay],
   ["2024-05-01T00:00:00Z", false, firstOfMayInUtc],
   ["2024-05-01T02:00:00+02:00", true, firstOfMayInUtc],
   ["0050-05-01", false, new Date(2024, 4, 1).setFullYear(50)],

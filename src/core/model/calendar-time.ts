@@ -2,7 +2,7 @@
 // name a moment, others only a day, which is that day wherever one reads it.
 
 const day = /^(\d{4})-(\d\d)-(\d\d)$/;
-const midnightInUtc = /T00:00:00(\.000)?Z$/;
+const midnightInUtc = /T00:00:00(\.0+)?(Z|\+00:00)$/;
 const moment = /^[+-]?\d{4,6}-\d\d-\d\d[T ]\d\d/;
 
 /**

@@ -25,7 +25,6 @@ import { noAnswer } from "../../core/services/whole-body";
 import type { EditedDraft } from "../mail/mail-drafts";
 import { MailStore } from "../mail/mail-store";
 import type { LibraryRefusal } from "../transport/media-json";
-import type { Account } from "./account";
 import { AccountStore, type OrganizerConnection, type OrganizerFolders } from "./account-store";
 import { CalendarDeletion } from "./calendar-deletion";
 import { KeptForms } from "./kept-forms";
@@ -184,10 +183,9 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     const account = await this.account({ patiently: true });
     // Who sends a letter after the pairing has ended is told then that it waits for the next one.
     if (account.hasEnded) return { ids: [], reason: "" };
-    const sending = this.changesEnded().then(async () => {
-      if (hasUnsent(account)) await this.#send();
-      return this.refusal?.message ?? account.status;
-    });
+    const sending = this.changesEnded()
+      .then(() => this.#send())
+      .then(() => this.refusal?.message ?? account.status);
     const tooLate = pause(longestGoodbye, undefined, { ref: false }).then(() =>
       this.#sync.isLetterLeaving ? stillLeaving : noAnswer,
     );
@@ -220,15 +218,15 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
   }
 
   #send(): Promise<void> {
-    return this.#byItself(() => this.#sync.send());
+    return this.#byItself(async () => {
+      const { cache } = await this.account({ patiently: true });
+      const waits = cache.pending.length > 0 || cache.mail.drafts.some(({ queued }) => queued);
+      if (waits) await this.#sync.send();
+    });
   }
 
   /** What such a run comes to is told by the account's status. */
   async #byItself(run: () => Promise<unknown>) {
     if (!this.refusal) await run().catch(() => {});
   }
-}
-
-function hasUnsent({ cache }: Account): boolean {
-  return cache.pending.length > 0 || cache.mail.drafts.some(({ queued }) => queued);
 }

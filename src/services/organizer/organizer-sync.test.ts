@@ -256,8 +256,8 @@ test("a letter that stays as the window closes says why, and is asked about once
   computer.restart();
   expect((await computer.store.sendLast()).ids).toEqual([]);
   await server.goOnline();
-  await computer.store.sync();
-  expect(server.mail.sent).toHaveLength(1);
+  await computer.store.refreshMail();
+  await vi.waitFor(() => expect(server.mail.sent).toHaveLength(1)); // "Check mail" sends, too
 });
 
 test("a run that finds nothing new writes nothing, and waits for the home network", async () => {

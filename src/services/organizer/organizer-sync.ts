@@ -19,6 +19,8 @@ import type { AnsweredChange } from "./settle-changes";
 import { Steps } from "./steps";
 import { takeOverLists } from "./take-over";
 
+const upToDate = "Up to date.";
+
 type Run = { account: Account; isWhole: boolean; outcome: Promise<SyncOutcome> };
 
 export class OrganizerSync {
@@ -99,10 +101,11 @@ export class OrganizerSync {
       return { paused: true };
     }
     try {
-      const hasFollowed = await this.#exchange(account, isWhole);
+      // After a failure, only the lists tell where things stand.
+      const hasFollowed = await this.#exchange(account, isWhole || account.status !== upToDate);
       if (hasFollowed) await this.#exchange(account, false);
       account.assertOpen();
-      if (isWhole) account.status = "Up to date.";
+      account.status = upToDate;
       return { synced: true };
     } catch (error) {
       account.status = (error as Error).message;
@@ -111,10 +114,10 @@ export class OrganizerSync {
   }
 
   /** Tells whether the account has followed what was done in the folder: that is still to be sent. */
-  async #exchange(account: Account, isWhole: boolean): Promise<boolean | undefined> {
+  async #exchange(account: Account, readsLists: boolean): Promise<boolean | undefined> {
     const steps = new Steps();
     const { answered = [] } = account.cache;
-    if (isWhole)
+    if (readsLists)
       await this.#store.bringEarlierWork(account).catch((error: unknown) => {
         account.assertOpen();
         steps.failed(error);
@@ -123,7 +126,7 @@ export class OrganizerSync {
     for (const draft of account.cache.mail.drafts)
       if (draft.queued) await steps.attempt(() => this.#sendLetter(draft, account));
     let hasFollowed: boolean | undefined;
-    if (isWhole || changes.some(raisesQuestion)) {
+    if (readsLists || changes.some(raisesQuestion)) {
       await takeOverLists(account, steps, { answered, taken: takenOf(changes) });
       hasFollowed = await steps.attempt(() => this.#followLocalEdits(account));
     }

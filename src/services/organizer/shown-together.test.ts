@@ -137,7 +137,7 @@ test("so it is with an appointment whose times the server writes in its own way"
   await meet();
   for (const { store } of [home, work])
     expect((await store.view("calendar")).items).toMatchObject([
-      { title: "Dentist", start_time: "2026-05-01T14:00:00Z" },
+      { title: "Dentist", start_time: "2026-05-01T14:00:00+00:00" },
     ]);
 });
 

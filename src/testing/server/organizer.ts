@@ -58,7 +58,10 @@ export class Organizer {
     // Two changes within one millisecond must differ, too.
     this.#latestChange = Math.max(this.#core.now(), this.#latestChange + 1);
     const updated_at = new Date(this.#latestChange).toISOString();
-    const item = { ...this.#items[kind].get(id), ...fields, id, updated_at };
+    const written = Object.entries({ ...this.#items[kind].get(id), ...fields, id, updated_at });
+    const item = Object.fromEntries(
+      written.map(([name, value]) => [name, this.hasOwnTimes ? inOwnForm(value) : value]),
+    ) as OrganizerItem;
     this.#items[kind].set(id, item);
     return item;
   }
@@ -128,7 +131,7 @@ export class Organizer {
       if ((there?.updated_at ?? null) !== baseUpdatedAt)
         throw new Refusal(409, "This item was changed on another device.");
       const answer =
-        action === "save" ? { json: { item: this.#take(kind, { ...value, id }) } } : { json: {} };
+        action === "save" ? { json: { item: this.save(kind, { ...value, id }) } } : { json: {} };
       if (action === "delete") this.remove(kind, id);
       this.#answered.set(operation.operationId, answer);
       return answer;
@@ -152,12 +155,6 @@ export class Organizer {
     "DELETE /api/native/zezavav/tasks/remote/:id": missingRoute,
   };
 
-  #take(kind: OrganizerKind, fields: Record<string, unknown>): OrganizerItem {
-    if (!this.hasOwnTimes) return this.save(kind, fields);
-    const kept = Object.entries(fields).map(([name, value]) => [name, otherForm(value)]);
-    return this.save(kind, Object.fromEntries(kept) as Record<string, unknown>);
-  }
-
   #photo({ address }: ServerRequest): Answer {
     const content = this.#photos.get(address.replace("/api/native/zezavav", ""));
     if (!content) throw new Refusal(404, "This contact has no picture.");
@@ -165,10 +162,12 @@ export class Organizer {
   }
 }
 
-/** "10:00:00.000Z" for "10:00:00Z", and back. Whatever is no time stays. */
-function otherForm(value: unknown): unknown {
+/** "10:00:00+00:00" for "10:00:00.000Z". Whatever is no time stays. */
+function inOwnForm(value: unknown): unknown {
   if (typeof value !== "string") return value;
-  return value.replace(/(T[\d:]{8})(\.000)?Z$/, (_, time, part) => `${time}${part ? "" : ".000"}Z`);
+  const ownEnd = (_: string, time: string, part = "0") =>
+    `${time}${Number(part) ? `${part}000` : ""}+00:00`;
+  return value.replace(/(T[\d:]{8})(\.\d+)?Z$/, ownEnd);
 }
 
 function kindOf({ names: { kind } }: ServerRequest): OrganizerKind {
