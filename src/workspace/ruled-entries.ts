@@ -210,24 +210,15 @@ function textOf(book: RuleBook): string {
 
 /** Without the file, the rules hold for what is at their paths now. */
 function readBook(file: string, chosen: readonly SyncRule[]): RuleBook {
-  const saved = readSaved(file);
-  const proofs = saved.proofs ?? [];
-  // Earlier versions kept the rules of places that were left among the others,
-  const isLeft = ({ path }: SyncRule) => path !== "" && saved.left?.includes(path) === true;
-  const held = saved.held ?? chosen.filter(isLeft);
-  return bookOf({
-    chosen: chosen.filter((rule) => !isLeft(rule)),
-    held,
-    // and told disks apart by their numbers, which change.
-    proofs: new Map(proofs.map(([place, proof]) => [place, proof.split(":").slice(-2).join(":")])),
-  });
+  const { proofs = [], held = [] } = readSaved(file);
+  return bookOf({ chosen, held, proofs: new Map(proofs) });
 }
 
-function readSaved(file: string): Partial<Saved & { left: string[] }> {
+function readSaved(file: string): Partial<Saved> {
   try {
-    const saved = JSON.parse(readFileSync(file, "utf8")) as Partial<Saved & { left: string[] }>;
-    const { proofs = [], left = [], held = [] } = saved;
-    const texts = [...proofs.flat(), ...left, ...held.flatMap(({ path, mode }) => [path, mode])];
+    const saved = JSON.parse(readFileSync(file, "utf8")) as Partial<Saved>;
+    const { proofs = [], held = [] } = saved;
+    const texts = [...proofs.flat(), ...held.flatMap(({ path, mode }) => [path, mode])];
     if (texts.every((text) => typeof text === "string")) return saved;
   } catch {
     // It isn't there yet, or damaged.

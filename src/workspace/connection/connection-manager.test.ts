@@ -410,13 +410,3 @@ test("a rule for a folder that isn’t there yet goes along with the folder arou
   await sync();
   expect(manager.settings.selections).toEqual([usual, rule("Job/Secret")]);
 });
-
-test("the rules of an earlier version lose those of places that were left", async () => {
-  const { dataDirectory, manager, open } = await ruled(["Home", "House"], (at) =>
-    mkdirSync(at("House")),
-  );
-  await manager.close();
-  const entries = path.join(dataDirectory, "sync-rule-entries.json");
-  writeFileSync(entries, JSON.stringify({ proofs: [["House", "1:2:3"]], left: ["Home"] }));
-  expect(open().settings.selections).toEqual([usual, rule("House")]);
-});

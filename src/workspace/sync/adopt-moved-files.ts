@@ -16,15 +16,16 @@ import { asFileAction, isAboutOneEntry } from "./one-entry";
 import { conflictName, followRemoval } from "./put-aside";
 import { finder } from "./remote-files";
 import type { ServerFileRow } from "./server-rows";
-import type { BothSides, WorkspaceSync } from "./workspace-sync";
+import type { RunningCycle } from "./running-cycle";
+import type { BothSides } from "./workspace-sync";
 
-export async function adoptMovedFiles(client: WorkspaceSync, sides: BothSides): Promise<void> {
+export async function adoptMovedFiles(cycle: RunningCycle, sides: BothSides): Promise<void> {
   // A server that lists its folders has told of them already.
-  if (!client.serverKnowsFolders) await reconcileRemoteCaseFolders(client, sides);
-  const { memory, modeFor, waiting } = client;
+  if (!cycle.serverKnowsFolders) await reconcileRemoteCaseFolders(cycle, sides);
+  const { memory, modeFor, waiting } = cycle;
   const find = finder(sides);
-  const isOpen = (file: string) => client.options.isOpen?.(safePath(client.root, file));
-  const turn = takeTurns(client.assertOpen, 100);
+  const isOpen = (file: string) => cycle.options.isOpen?.(safePath(cycle.root, file));
+  const turn = takeTurns(cycle.assertOpen, 100);
   const moves = new Map<string, string>();
   for (const [source, { id, revision }] of memory.files) {
     await turn();
@@ -40,7 +41,7 @@ export async function adoptMovedFiles(client: WorkspaceSync, sides: BothSides): 
     const row = base && find(base.id, source);
     if (!row || waiting.has(source)) continue;
     try {
-      await moveHere(client, sides, { source, destination, row, find });
+      await moveHere(cycle, sides, { source, destination, row, find });
     } catch (error) {
       if (!isAboutOneEntry(error)) throw error;
       waiting.addInDoubt(source, (error as Error).message, [row.path]);
@@ -56,31 +57,35 @@ type MovedFile = {
 };
 
 async function moveHere(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   { local }: BothSides,
   { source, destination, row, find }: MovedFile,
 ): Promise<void> {
-  const { memory, options, fingerprints } = client;
+  const {
+    memory,
+    options,
+    knowledge: { fingerprints },
+  } = cycle;
   // People have taken it, or its new folder, elsewhere since the scan. The next cycle follows both.
-  if (!entryAt(safePath(client.root, source)) || (await hasMovedAway(client, destination)))
-    return client.waiting.add([source, row.path]);
+  if (!entryAt(safePath(cycle.root, source)) || (await hasMovedAway(cycle, destination)))
+    return cycle.waiting.add([source, row.path]);
   const entry = local.get(source)!;
-  const place = safePath(client.root, destination);
+  const place = safePath(cycle.root, destination);
   const folder = path.dirname(place);
   const isOnlyCase = caseOnly(source, destination);
   const before = memory.files.get(destination);
   if (before && !find(before.id, destination) && local.has(destination)) {
     // It was removed there before this one took its place.
-    await followRemoval(client, destination, local.get(destination)!);
+    await followRemoval(cycle, destination, local.get(destination)!);
     local.delete(destination);
   }
   const isFree = isOnlyCase ? !local.has(destination) : !entryAt(place);
   const move = isOnlyCase ? options.localCaseRename : options.localFileMove;
   // Otherwise it comes as a new file.
   if (!isFree || !move) return;
-  if (!entryAt(folder)) openFolderFor(client, destination).close();
+  if (!entryAt(folder)) openFolderFor(cycle, destination).close();
   if (!mayChange(folder)) return;
-  await asFileAction(client, (check) => move(source, destination, check));
+  await asFileAction(cycle, (check) => move(source, destination, check));
   fingerprints.delete(source);
   local.delete(source);
   local.set(destination, entry);

@@ -22,7 +22,7 @@ import { conflictCopy, conflictName, makeRoom } from "./put-aside";
 import type { ServerFileRow } from "./server-rows";
 import { isEarlier } from "./sync-memory";
 import type { FileBase } from "./sync-state";
-import type { WorkspaceSync } from "./workspace-sync";
+import type { RunningCycle } from "./running-cycle";
 
 const videoName =
   /\.(mp4|m4v|mkv|mov|avi|webm|wmv|mpg|mpeg|m2ts|mts|flv|ogv|3gp|3g2|asf|vob|m2v|mpv|mxf|f4v|divx|m3u8|mpd)$/i;
@@ -33,30 +33,30 @@ const videoType = /^(video\/.*|application\/(vnd\.apple\.mpegurl|x-mpegurl|dash\
  * and where people have just moved the folder. `replaced` is the file that the scan found there.
  */
 export async function download(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   row: ServerFileRow,
   replaced?: Replaced,
 ): Promise<string | null> {
   if (!isServerId(row.id) || !isRevision(row.revision) || !isRevision(row.size))
     throw aboutOneEntry("Invalid sync download metadata; local file retained");
   if (staysOnServer(row.path)) return null;
-  client.assertLocalCommit();
-  const target = safePath(client.root, row.path);
+  cycle.assertLocalCommit();
+  const target = safePath(cycle.root, row.path);
   const folder = path.dirname(target);
   if (entryAt(folder)) assertMayChange(folder); // the server needn't send it in vain
 
-  const answer = await requestRevision(client, row, row.path);
+  const answer = await requestRevision(cycle, row, row.path);
   try {
-    client.assertLocalCommit();
+    cycle.assertLocalCommit();
     if (videoType.test(answer.headers.get("Content-Type") ?? "")) return null;
     // Beside what was taken elsewhere, it would be a second one. The next cycle finds both there.
-    if ((replaced && !entryAt(target)) || (await hasMovedAway(client, row.path))) return null;
-    const folder = openFolderFor(client, row.path);
+    if ((replaced && !entryAt(target)) || (await hasMovedAway(cycle, row.path))) return null;
+    const folder = openFolderFor(cycle, row.path);
     const place = folder.at(path.posix.basename(row.path));
     return await received(answer, folder, {
       size: row.size,
       publish: (received) =>
-        publishDownload(client, row.path, { ...received, folder, place, replaced }),
+        publishDownload(cycle, row.path, { ...received, folder, place, replaced }),
     });
   } finally {
     if (!answer.body?.locked) await answer.body?.cancel();
@@ -68,19 +68,19 @@ export async function download(
  * it also comes here, beside the file and under a name of its own.
  */
 export async function downloadBeside(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   row: ServerFileRow,
   relative: string,
   isKnown: (hash: string) => boolean,
 ): Promise<string> {
-  const answer = await requestRevision(client, row, row.path);
+  const answer = await requestRevision(cycle, row, row.path);
   try {
-    client.assertLocalCommit();
-    const folder = openSafeFolder(client.root, relative);
+    cycle.assertLocalCommit();
+    const folder = openSafeFolder(cycle.root, relative);
     return await received(answer, folder, {
       size: row.size ?? Infinity,
       async publish({ temporary, hash }) {
-        client.assertLocalCommit();
+        cycle.assertLocalCommit();
         const copy = path.posix.basename(conflictName(relative));
         if (!isKnown(hash)) linkSync(temporary, folder.at(copy));
       },
@@ -97,18 +97,18 @@ export function staysOnServer(path: string): boolean {
 
 /** `relative` is where the server has the file. */
 export function requestRevision(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   { id, revision }: Pick<ServerFileRow, "id" | "revision">,
   relative: string,
 ): Promise<Response> {
-  const path = encodeURIComponent(client.serverPath(relative));
-  return client.request(`/files/${id}?revision=${revision}`, {
+  const path = encodeURIComponent(cycle.serverPath(relative));
+  return cycle.request(`/files/${id}?revision=${revision}`, {
     headers: { "X-Tamwick-Sync-File-Path": path },
   });
 }
 
 /** The folder around a file. One that is made anew is another one than that of its receipt. */
-export function openFolderFor({ memory, root }: WorkspaceSync, relative: string): OpenFolder {
+export function openFolderFor({ memory, root }: RunningCycle, relative: string): OpenFolder {
   return openSafeFolder(root, relative, (folder, place) => {
     if (entryAt(place)) return;
     if (memory.folders.has(folder)) memory.folders.delete(folder);
@@ -180,31 +180,34 @@ type Downloaded = Received & {
 };
 
 async function publishDownload(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   relative: string,
   { folder, place, temporary, file, hash, replaced }: Downloaded,
 ): Promise<void> {
-  const { root, fingerprints } = client;
-  client.assertLocalCommit();
+  const {
+    root,
+    knowledge: { fingerprints },
+  } = cycle;
+  cycle.assertLocalCommit();
   assertCanLink(temporary, folder);
 
   let copy: string | undefined;
   if (entryAt(place)) {
-    const there = await hashedFile(place, () => client.assertOpen());
+    const there = await hashedFile(place, () => cycle.assertOpen());
     fingerprints.set(relative, there);
-    client.assertLocalCommit();
+    cycle.assertLocalCommit();
     const agreed = replaced?.agreed;
     // Where the server still has what both sides had, only ours is newer: it goes there next.
     if (there.hash === hash || (agreed && isOld(hash, agreed))) return;
     keepAccess(place, file);
-    if (there.hash === agreed?.hash) copy = makeRoom(client, relative, there);
+    if (there.hash === agreed?.hash) copy = makeRoom(cycle, relative, there);
     else {
-      const conflict = conflictCopy(client, relative);
+      const conflict = conflictCopy(cycle, relative);
       copy = conflict && path.join(root, conflict);
     }
   } else if (replaced) throw savedMeanwhile();
   try {
-    client.assertLocalCommit();
+    cycle.assertLocalCommit();
     linkSync(temporary, place);
   } catch (error) {
     if (copy && entryAt(copy) && !entryAt(place)) linkBack(copy, place);

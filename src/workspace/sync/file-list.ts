@@ -5,7 +5,7 @@
 import { isRecord } from "../../core/model/is-record";
 import { syncFilePage } from "../connection/sync-replies";
 import type { ServerFileRow } from "./server-rows";
-import type { SyncRequest } from "./workspace-sync";
+import type { SyncRequest } from "./sync-requests";
 
 const filesPerPage = 1_000;
 const mostPages = 101;

@@ -8,7 +8,8 @@ import { takeTurns } from "../turns";
 import { movedFiles } from "./moved-outside";
 import { isSameContent } from "./same-content";
 import { SyncMemory, type Places } from "./sync-memory";
-import type { BothSides, WorkspaceSync } from "./workspace-sync";
+import type { RunningCycle } from "./running-cycle";
+import type { BothSides } from "./workspace-sync";
 
 const stateName = /^sync-[0-9a-f]{24}\.json$/;
 const mostStates = 5; // the latest ones
@@ -34,17 +35,17 @@ export function rememberFormerPairing(
 
 /** What was moved since then, here or on the server, is still the same file: it moves there, too. */
 export async function followFormerFiles(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   { local, remote }: BothSides,
 ): Promise<void> {
-  const { memory, modeFor } = client;
+  const { memory, modeFor } = cycle;
   const { files, former } = memory;
   if (former.size === 0) return;
   const rows = new Map([...remote.values()].map((row) => [row.id, row]));
   const isNewHere = ([path]: [string, unknown]) =>
     modeFor(path) === "two-way" && ![former, files, remote].some((table) => table.has(path));
   const gone = [...former].filter(([path]) => !local.has(path));
-  const turn = takeTurns(client.assertOpen, 100);
+  const turn = takeTurns(cycle.assertOpen, 100);
   const moved = await movedFiles(gone, [...local].filter(isNewHere), turn);
   for (const [path, { id, revision, hash }] of former) {
     const row = rows.get(id);
@@ -53,7 +54,7 @@ export async function followFormerFiles(
     // Whatever both have at the new place is compared there.
     if (row.path === path && moved.has(path)) files.set(path, { id, revision: 0, hash });
     // Under another pairing, an id alone may mean another file.
-    if (row.path !== path && entry && (await isSameContent(client, row, { path, ...entry })))
+    if (row.path !== path && entry && (await isSameContent(cycle, row, { path, ...entry })))
       files.set(path, { id, revision, hash: entry.hash });
   }
 }

@@ -113,11 +113,11 @@ test("when something private moves, no other file is read again", async () => {
   one.write("Home/Private/a.txt", "private");
   one.write("Home/b.txt", "shared");
   await one.sync();
-  const read = one.client.fingerprints.get("Home/b.txt");
+  const read = one.client.knowledge.fingerprints.get("Home/b.txt");
   await one.move("Home/Private", "Secret");
   await one.sync();
   expect(read).toBeDefined();
-  expect(one.client.fingerprints.get("Home/b.txt")).toBe(read);
+  expect(one.client.knowledge.fingerprints.get("Home/b.txt")).toBe(read);
 });
 
 test.each([true, false])(

@@ -31,26 +31,3 @@ test("lock files of other programs stay on their computer, and in no folder's wa
   await syncAll();
   expect(one.contents()).toEqual({});
 });
-
-test("those that were synced in earlier times go from both sides with their program, without a word", async () => {
-  const { server, one, two, syncAll } = await office();
-  for (const [index, path] of lockFiles.entries()) {
-    const before = `Letters/${index}`;
-    one.write(before, path);
-    await syncAll();
-    server.files.move(`Tamwick Zezavav/${before}`, `Tamwick Zezavav/${path}`);
-    const { revision } = server.files.files().find((file) => file.path.endsWith(path))!;
-    for (const computer of [one, two]) {
-      computer.moveOutside(before, path);
-      computer.client.memory.follow(before, path, revision);
-    }
-  }
-  await syncAll();
-  expect(server.files.files()).toHaveLength(2);
-  for (const path of lockFiles) one.remove(path);
-  await syncAll();
-  expect(server.files.files()).toEqual([]);
-  expect(two.contents()).toEqual({ Letters: null });
-  expect((await two.trashList()).items).toEqual([]);
-  expect((await two.sync()).news).toEqual([]);
-});

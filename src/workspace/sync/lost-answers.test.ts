@@ -1,3 +1,4 @@
+import { EventEmitter, once } from "node:events";
 import { expect, onTestFinished, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { serverForTest } from "../../testing/server/server-for-test";
@@ -44,6 +45,56 @@ test.each(uploads.flatMap((upload) => ways.map((way) => ({ ...upload, ...way }))
     for (const computer of [one, two]) expect(computer.contents()).toEqual(after);
   },
 );
+
+test.each<Way>([
+  {
+    done: "renamed",
+    act: (one) => one.move("a.txt", "b.txt"),
+    after: { "b.txt": "sent", "other.txt": "other" },
+  },
+  {
+    done: "saved once more, and another file is trashed",
+    async act(one) {
+      one.write("a.txt", "newer");
+      await one.trash("other.txt");
+    },
+    after: { "a.txt": "newer" },
+  },
+  {
+    done: "left as it is, and another file is trashed",
+    act: (one) => one.trash("other.txt"),
+    after: { "a.txt": "sent" },
+  },
+])("a file is $done while the server completes its upload", async ({ act, after }) => {
+  const server = await serverForTest();
+  const one = new Computer(server, scratchFolder());
+  onTestFinished(() => one.close());
+  one.write("other.txt", "other");
+  await one.sync();
+  one.write("a.txt", "sent");
+  const steps = new EventEmitter();
+  const completing = once(steps, "completing");
+  server.inject({
+    kind: "meanwhile",
+    on: "POST /api/native/uploads/:id/complete",
+    run() {
+      steps.emit("completing");
+      return once(steps, "listed");
+    },
+  });
+  const ended = expect(one.sync()).rejects.toThrow();
+  await completing;
+  await act(one);
+  await ended;
+  server.inject({
+    kind: "meanwhile",
+    on: "GET /api/native/folders",
+    run: () => steps.emit("listed"),
+  });
+  for (let round = 0; round < 3; round += 1) expect((await one.sync()).issues).toEqual([]);
+  expect(one.contents()).toEqual(after);
+  expect(server.files.files()).toHaveLength(Object.keys(after).length);
+});
 
 test("a new file is moved on the server before its own computer knows that it has arrived", async () => {
   const server = await serverForTest();

@@ -10,18 +10,19 @@ import { staysOnServer } from "./download";
 import { finder } from "./remote-files";
 import type { SyncMemory } from "./sync-memory";
 import type { FileBase } from "./sync-state";
-import type { BothSides, WorkspaceSync } from "./workspace-sync";
+import type { RunningCycle } from "./running-cycle";
+import type { BothSides } from "./workspace-sync";
 
 type KnownFile = [path: string, base: FileBase];
 
 /** `folders` are those of the server, where it knows any. */
 export async function holdLostFiles(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   sides: BothSides,
   folders?: ReadonlyMap<string, unknown>,
 ): Promise<void> {
-  const { memory, waiting } = client;
-  const { gone, latest } = await compareWithList(client, sides);
+  const { memory, waiting } = cycle;
+  const { gone, latest } = await compareWithList(cycle, sides);
   const others = gone.filter(([, { isLost }]) => isLost === undefined);
   const areNewest =
     others.length > mostRemoved &&
@@ -35,7 +36,7 @@ export async function holdLostFiles(
     return isLibraryFolder(top) && memory.folders.has(top) && folders?.has(top) === false;
   };
   const found = others.filter(([path]) => areNewest || isInMissingLibrary(path));
-  if (mayStandElsewhere(client, sides, found)) return waiting.add(found.map(([path]) => path));
+  if (mayStandElsewhere(cycle, sides, found)) return waiting.add(found.map(([path]) => path));
   for (const [path, base] of found) memory.files.set(path, { ...base, isLost: true });
 
   const lost = gone.map(([path]) => path).filter((path) => memory.files.get(path)!.isLost);
@@ -51,7 +52,7 @@ export async function holdLostFiles(
 
 /** Files that are still here while the server has them and their contents nowhere. */
 async function compareWithList(
-  { memory, modeFor, strays, assertOpen }: WorkspaceSync,
+  { memory, modeFor, strays, assertOpen }: RunningCycle,
   { local, remote }: BothSides,
 ): Promise<{ gone: KnownFile[]; latest: number }> {
   const turn = takeTurns(assertOpen, 100);
@@ -87,7 +88,7 @@ async function compareWithList(
  * have the same contents is known once they are here.
  */
 function mayStandElsewhere(
-  { memory, modeFor, setAside }: WorkspaceSync,
+  { memory, modeFor, knowledge: { setAside } }: RunningCycle,
   { local, remote }: BothSides,
   files: readonly KnownFile[],
 ): boolean {

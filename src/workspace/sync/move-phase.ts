@@ -11,34 +11,35 @@ import { isRevision, isServerId } from "./file-list";
 import { hashedFile, isStill } from "./hashed-file";
 import type { ServerFileRow } from "./server-rows";
 import { upload } from "./upload";
-import type { BothSides, LocalEntry, WorkspaceSync } from "./workspace-sync";
+import type { RunningCycle } from "./running-cycle";
+import type { BothSides, LocalEntry } from "./workspace-sync";
 
 const firstPause = 60_000; // ms
 
 /** A file that can't be moved is told and tried again later; it never ends the cycle. */
 export async function moveCycle(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   { local, remote }: BothSides,
 ): Promise<SyncIssue[]> {
   const issues: SyncIssue[] = [];
   for (const [relative, entry] of local) {
-    if (client.modeFor(relative) !== "move") continue;
-    client.assertOpen();
+    if (cycle.modeFor(relative) !== "move") continue;
+    cycle.assertOpen();
     const sides = { local: entry, remote: remote.get(relative) };
-    const reason = client.setAside.reason(relative, sides);
+    const reason = cycle.knowledge.setAside.reason(relative, sides);
     if (reason) {
       issues.push({ path: relative, error: reason });
       continue;
     }
     // Once the server had a copy, the next save would differ from it for good.
-    if (client.options.isOpen?.(safePath(client.root, relative))) continue;
+    if (cycle.options.isOpen?.(safePath(cycle.root, relative))) continue;
     try {
-      await moveFile(client, relative, sides);
-      client.setAside.done(relative);
+      await moveFile(cycle, relative, sides);
+      cycle.knowledge.setAside.done(relative);
     } catch (error) {
-      client.assertOpen();
+      cycle.assertOpen();
       const { message } = error as Error;
-      client.setAside.add(relative, sides, { message, pause: firstPause, grows: true });
+      cycle.knowledge.setAside.add(relative, sides, { message, pause: firstPause, grows: true });
       issues.push({ path: relative, error: message });
     }
   }
@@ -46,40 +47,39 @@ export async function moveCycle(
 }
 
 async function moveFile(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   relative: string,
   { local, remote }: { local: LocalEntry; remote: ServerFileRow | undefined },
 ) {
-  const row =
-    remote ?? (await client.transferring(relative, () => upload(client, relative, local)));
-  await verifyRemote(client, row, local, relative);
-  const filename = safePath(client.root, relative);
-  const now = await hashedFile(filename, () => client.assertOpen());
+  const row = remote ?? (await cycle.transferring(relative, () => upload(cycle, relative, local)));
+  await verifyRemote(cycle, row, local, relative);
+  const filename = safePath(cycle.root, relative);
+  const now = await hashedFile(filename, () => cycle.assertOpen());
   if (now.hash !== local.hash || now.size !== local.size)
     throw new Error("Local file changed; retained for the next pass");
-  const listed = (await client.fileList()).find(({ path }) => path === relative);
+  const listed = (await cycle.fileList()).find(({ path }) => path === relative);
   if (listed?.id !== row.id || listed.revision !== row.revision)
     throw new Error("Server copy changed during verification; local file retained");
 
-  client.memory.moved.set(relative, { id: row.id, revision: row.revision, hash: local.hash });
-  client.memory.save({ mustLast: true });
+  cycle.memory.moved.set(relative, { id: row.id, revision: row.revision, hash: local.hash });
+  cycle.memory.save({ mustLast: true });
   if (!isStill(filename, now.stamp)) throw new Error("Local file changed; retained");
-  await retireVerifiedFile(client.root, relative, local, {
-    assertCurrent: () => client.assertLocalCommit(),
+  await retireVerifiedFile(cycle.root, relative, local, {
+    assertCurrent: () => cycle.assertLocalCommit(),
   });
-  client.fingerprints.delete(relative);
+  cycle.knowledge.fingerprints.delete(relative);
 }
 
 /** Fails with the code "REMOTE_COPY_DIFFERENT" unless the server has exactly these bytes. */
 async function verifyRemote(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   row: Pick<ServerFileRow, "id" | "revision">,
   { size, hash }: LocalEntry,
   relative: string,
 ): Promise<void> {
   if (!isServerId(row.id) || !isRevision(row.revision))
     throw new Error("Missing server upload receipt; local file retained");
-  const answer = await requestRevision(client, row, relative);
+  const answer = await requestRevision(cycle, row, relative);
   const received = createHash("sha256");
   let count = 0;
   for await (const piece of answer.body ?? []) {

@@ -7,22 +7,20 @@
 
 import path from "node:path";
 import { takeTurns } from "../turns";
-import type { SyncMemory } from "./sync-memory";
 import type { FileBase } from "./sync-state";
-import type { BothSides, WorkspaceSync } from "./workspace-sync";
-
-/** What the last cycle supposed of files with a newer text on the server, and saw in their places. */
-const supposed = new WeakMap<SyncMemory, ReadonlyMap<string, string>>();
+import type { RunningCycle } from "./running-cycle";
+import type { BothSides } from "./workspace-sync";
 
 type Contents = Iterable<readonly [place: string, file: { hash: string }]>;
 
 export async function noteMovesOutside(
-  { memory, modeFor, assertOpen, waiting }: WorkspaceSync,
+  { memory, modeFor, assertOpen, waiting, knowledge }: RunningCycle,
   { local, remote }: BothSides,
 ): Promise<void> {
   const { files } = memory;
-  const before = supposed.get(memory);
-  supposed.delete(memory);
+  const before = knowledge.seemRenamed;
+  const now = new Map<string, string>();
+  knowledge.seemRenamed = now;
   const turn = takeTurns(assertOpen, 100);
   // By the places where people had them last.
   const gone = new Map<string, FileBase & { file: string }>();
@@ -50,8 +48,6 @@ export async function noteMovesOutside(
     if ((!isKnown || gone.has(place)) && modeFor(place) === "two-way") newHere.push([place, entry]);
   }
   const moved = await movedFiles(gone, newHere, turn);
-  const now = new Map<string, string>();
-  supposed.set(memory, now);
   for (const [place, { file, away, id, revision }] of gone) {
     const to = moved.get(place);
     const row = remote.get(file);
@@ -63,7 +59,7 @@ export async function noteMovesOutside(
     }
     const found = `${to}/${local.get(file)?.hash}`;
     if (isNewerThere && isRenamed(file, to)) now.set(file, found);
-    if (now.has(file) && before?.get(file) !== found) waiting.add([file, to]);
+    if (now.has(file) && before.get(file) !== found) waiting.add([file, to]);
     else memory.noteAway(file, to === file ? undefined : { to });
   }
   memory.save();

@@ -4,7 +4,7 @@ import { explained } from "../../core/files/explained";
 import { isForbidden } from "../../core/files/may-change";
 import { hasStatus } from "../../core/model/fail";
 import type { Check } from "../../core/services/workspace";
-import type { WorkspaceSync } from "./workspace-sync";
+import type { RunningCycle } from "./running-cycle";
 
 const code = "SYNC_ONE_ENTRY";
 
@@ -41,18 +41,18 @@ export function inWords(error: unknown): Error {
 
 /** Where a file action is refused, that is about its entry alone, unless the cycle has to end. */
 export async function asFileAction(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   act: (check: Check) => Promise<unknown>,
 ): Promise<void> {
-  client.assertLocalCommit();
+  cycle.assertLocalCommit();
   try {
-    await act(() => client.assertLocalCommit());
+    await act(() => cycle.assertLocalCommit());
   } catch (error) {
-    client.assertLocalCommit();
+    cycle.assertLocalCommit();
     const { message } = inWords(error);
     throw isDiskFull(error) ? error : aboutOneEntry(message, error);
   }
-  client.assertLocalCommit();
+  cycle.assertLocalCommit();
 }
 
 /** For what ends a cycle: its sentence names the entry that did it. */

@@ -16,7 +16,8 @@ import { decoratedWorkspaceName, isWorkspacePath } from "../../core/model/worksp
 import { isMovedFrom, isStill, type HashedFile } from "./hashed-file";
 import { longestName } from "./name-length";
 import { aboutOneEntry, asFileAction, savedMeanwhile } from "./one-entry";
-import type { LocalEntry, WorkspaceSync } from "./workspace-sync";
+import type { RunningCycle } from "./running-cycle";
+import type { LocalEntry } from "./workspace-sync";
 
 /**
  * For a file whose place the server's version takes, with all earlier ones. Gives the workspace
@@ -24,14 +25,14 @@ import type { LocalEntry, WorkspaceSync } from "./workspace-sync";
  * its place already.
  */
 export function conflictCopy(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   relative: string,
   kept?: string,
 ): string | undefined {
-  client.assertLocalCommit();
+  cycle.assertLocalCommit();
   const copy = conflictName(relative);
   const name = path.posix.basename(copy);
-  const folder = openSafeFolder(client.root, relative);
+  const folder = openSafeFolder(cycle.root, relative);
   try {
     const file = kept ?? folder.at(path.posix.basename(relative));
     if (!entryAt(file)) return undefined;
@@ -39,9 +40,9 @@ export function conflictCopy(
   } finally {
     folder.close();
   }
-  client.fingerprints.delete(relative);
+  cycle.knowledge.fingerprints.delete(relative);
   if (relative !== organizerFile)
-    client.memory.tell(
+    cycle.memory.tell(
       `“${relative}” was changed here and on the server. Your version is beside it, as “${name}”.`,
     );
   return copy;
@@ -49,16 +50,16 @@ export function conflictCopy(
 
 /** For a file that only has to leave its place: its earlier versions go along. */
 export async function giveOtherName(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   relative: string,
   why: string,
 ): Promise<void> {
-  const { localFileMove } = client.options;
+  const { localFileMove } = cycle.options;
   if (!localFileMove) throw aboutOneEntry(`${why} Rename it here, and it is synced.`);
   const copy = conflictName(relative);
-  await asFileAction(client, (check) => localFileMove(relative, copy, check));
-  client.fingerprints.delete(relative);
-  client.memory.tell(`${why} Your version of “${relative}” is now “${path.posix.basename(copy)}”.`);
+  await asFileAction(cycle, (check) => localFileMove(relative, copy, check));
+  cycle.knowledge.fingerprints.delete(relative);
+  cycle.memory.tell(`${why} Your version of “${relative}” is now “${path.posix.basename(copy)}”.`);
 }
 
 const removedMeanwhile = "A file that you had changed was removed on the server.";
@@ -68,55 +69,59 @@ const removedMeanwhile = "A file that you had changed was removed on the server.
  * absolute path of where it is now.
  */
 export function makeRoom(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   relative: string,
   { hash, size, stamp }: HashedFile,
 ): string | undefined {
-  client.assertLocalCommit();
-  const { keepVersion } = client.options;
+  cycle.assertLocalCommit();
+  const { keepVersion } = cycle.options;
   if (!keepVersion)
     throw aboutOneEntry("This client cannot safely retain the replaced version of a file.");
   // By the path under which the editors know the file.
-  const file = safePath(client.config.root, relative);
+  const file = safePath(cycle.config.root, relative);
   const place = keepVersion(file, { sha256: hash, bytes: size, stamp });
-  client.fingerprints.delete(relative);
+  cycle.knowledge.fingerprints.delete(relative);
   // Another program may have saved it up to the last moment.
   if (isMovedFrom(place, stamp)) return place;
-  const copy = conflictCopy(client, relative, place);
+  const copy = conflictCopy(cycle, relative, place);
   quietly(() => rmdirSync(path.dirname(place)));
-  return copy && path.join(client.root, copy);
+  return copy && path.join(cycle.root, copy);
 }
 
 /** Takes away what was removed on the server. What somebody has written since then stays as a copy. */
 export async function followRemoval(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   relative: string,
   { hash }: LocalEntry,
 ): Promise<void> {
-  const { memory, fingerprints, takenAway } = client;
-  const file = safePath(client.root, relative);
+  const {
+    memory,
+    knowledge: { fingerprints },
+    takenAway,
+  } = cycle;
+  const file = safePath(cycle.root, relative);
   const known = fingerprints.get(relative);
   const isKnown = hash === memory.files.get(relative)!.hash && known && isStill(file, known.stamp);
   if (isKnown) {
-    await intoTrash(client, relative, known.stamp);
+    await intoTrash(cycle, relative, known.stamp);
     takenAway.push(relative);
-  } else if (entryAt(file)) await giveOtherName(client, relative, removedMeanwhile);
+  } else if (entryAt(file)) await giveOtherName(cycle, relative, removedMeanwhile);
   memory.forget(relative);
 }
 
 /** Only what is still as it was: what another program saves until then stays. */
-async function intoTrash(client: WorkspaceSync, relative: string, stamp: FileStamp): Promise<void> {
-  const { localRemove } = client.options;
+async function intoTrash(cycle: RunningCycle, relative: string, stamp: FileStamp): Promise<void> {
+  const { localRemove } = cycle.options;
   if (!localRemove)
     throw aboutOneEntry("This client cannot safely retain a removed file in recovery.");
-  const place = safePath(client.root, relative);
-  await asFileAction(client, (check) =>
+  const place = safePath(cycle.root, relative);
+  await asFileAction(cycle, (check) =>
     localRemove(relative, async () => {
       await check();
       if (!isStill(place, stamp)) throw savedMeanwhile();
     }),
   );
-  client.fingerprints.delete(relative);
+  cycle.knowledge.fingerprints.delete(relative);
 }
 
 /** "Report (conflict 2025-03-04T05-06-07-089Z 0a1b2c).docx" */

@@ -14,7 +14,7 @@ test("after quiet cycles a change is sent, also when a first cycle only saw it",
   computer.write("Notes/b.txt", "changed");
   const { client } = computer;
   vi.spyOn(RunningCycle.prototype, "fileList").mockImplementationOnce(async () => {
-    await expect.poll(() => client.fingerprints.get("Notes/b.txt")!.size).toBe(7);
+    await expect.poll(() => client.knowledge.fingerprints.get("Notes/b.txt")!.size).toBe(7);
     throw new Error("no answer");
   });
   await expect(computer.sync()).rejects.toThrow("no answer");

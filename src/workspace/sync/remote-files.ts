@@ -3,24 +3,25 @@ import { modeFor } from "../sync-rules";
 import { takeTurns } from "../turns";
 import { Spellings } from "./spellings";
 import type { ServerFileRow } from "./server-rows";
-import type { BothSides, WorkspaceSync } from "./workspace-sync";
+import type { RunningCycle } from "./running-cycle";
+import type { BothSides } from "./workspace-sync";
 
 /**
  * The server's files that take part in sync, by workspace path. Those that can't exist here wait.
  */
 export async function remoteFiles(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   rows: ServerFileRow[],
 ): Promise<Map<string, ServerFileRow>> {
   const files = new Map<string, ServerFileRow>();
-  const spellings = new Spellings(client.memory.files, client.waiting);
-  const turn = takeTurns(() => client.assertOpen());
+  const spellings = new Spellings(cycle.memory.files, cycle.waiting);
+  const turn = takeTurns(() => cycle.assertOpen());
   for (const row of rows) {
     await turn();
     const { path } = row;
-    if (modeFor(path, client.selections) === "off") continue;
+    if (modeFor(path, cycle.selections) === "off") continue;
     if (!isWorkspacePath(path))
-      client.waiting.addInDoubt(
+      cycle.waiting.addInDoubt(
         path,
         "This name can’t be used on every computer. Rename it on the server, and it is synced.",
       );
@@ -44,9 +45,9 @@ export function finder({
 }
 
 /** For when the server has changed in the middle of a cycle. */
-export async function listFilesAnew(client: WorkspaceSync, sides: BothSides): Promise<void> {
-  const files = await remoteFiles(client, await client.fileList());
-  client.assertLocalCommit();
+export async function listFilesAnew(cycle: RunningCycle, sides: BothSides): Promise<void> {
+  const files = await remoteFiles(cycle, await cycle.fileList());
+  cycle.assertLocalCommit();
   sides.remote.clear();
   for (const [path, row] of files) sides.remote.set(path, row);
 }

@@ -14,7 +14,8 @@ import { finder } from "./remote-files";
 import type { ServerFileRow } from "./server-rows";
 import type { SyncMemory } from "./sync-memory";
 import { discardRequest, isRefusedFile, upload } from "./upload";
-import type { BothSides, LocalEntry, WorkspaceSync } from "./workspace-sync";
+import type { RunningCycle } from "./running-cycle";
+import type { BothSides, LocalEntry } from "./workspace-sync";
 
 type Replayed = {
   /** Files whose copies on the server go with the user's consent. */
@@ -23,18 +24,18 @@ type Replayed = {
 };
 
 export async function applyLocalOperations(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   sides: BothSides,
 ): Promise<Replayed> {
-  const { memory, waiting } = client;
-  await applyLocalCaseFolders(client, sides);
+  const { memory, waiting } = cycle;
+  await applyLocalCaseFolders(cycle, sides);
   const replayed: Replayed = { authorized: new Set(), issues: [] };
-  const moves = movesToMake(client, sides, replayed);
+  const moves = movesToMake(cycle, sides, replayed);
   memory.save();
   for (const [source, destination] of inTurn(moves, conflictName)) {
     if (!memory.files.get(source)?.away || waiting.has(source)) continue;
-    client.assertLocalCommit();
-    await moveThere(client, sides, { source, destination, authorized: replayed.authorized });
+    cycle.assertLocalCommit();
+    await moveThere(cycle, sides, { source, destination, authorized: replayed.authorized });
     memory.save();
   }
   return replayed;
@@ -42,7 +43,7 @@ export async function applyLocalOperations(
 
 /** By the places on the server. What was trashed, or no longer fits, is settled here. */
 function movesToMake(
-  { memory, waiting }: WorkspaceSync,
+  { memory, waiting }: RunningCycle,
   sides: BothSides,
   { authorized, issues }: Replayed,
 ): Map<string, string> {
@@ -76,7 +77,7 @@ function movesToMake(
  * Takes over the moves that the server has made, though its answers were lost. Run before folders
  * move: where one has gone on since then, such a file stands in a new one at its old place.
  */
-export function takeOverDoneMoves({ memory }: WorkspaceSync, { local, remote }: BothSides): void {
+export function takeOverDoneMoves({ memory }: RunningCycle, { local, remote }: BothSides): void {
   for (const [source, { id, revision, away }] of memory.files) {
     if (!away?.to || !local.has(away.to)) continue;
     const row = remote.get(away.to);
@@ -94,8 +95,8 @@ type Move = {
   authorized: Set<string>;
 };
 
-async function moveThere(client: WorkspaceSync, sides: BothSides, move: Move): Promise<void> {
-  const { memory } = client;
+async function moveThere(cycle: RunningCycle, sides: BothSides, move: Move): Promise<void> {
+  const { memory } = cycle;
   const { local, remote } = sides;
   const { source, destination, authorized } = move;
   const base = memory.files.get(source)!;
@@ -111,7 +112,7 @@ async function moveThere(client: WorkspaceSync, sides: BothSides, move: Move): P
   }
   // What was trashed here makes room.
   if (memory.files.get(destination)?.away?.to === null && authorized.has(destination)) {
-    await removeThere(client, remote.get(destination)!);
+    await removeThere(cycle, remote.get(destination)!);
     remote.delete(destination);
   }
   if (remote.has(destination) && staysOnServer(destination)) {
@@ -123,11 +124,11 @@ async function moveThere(client: WorkspaceSync, sides: BothSides, move: Move): P
 
   let revision: number;
   try {
-    ({ revision } = await client.transferring(source, () =>
-      client.transferring(target, () => relocateRemote(client, row, destination)),
+    ({ revision } = await cycle.transferring(source, () =>
+      cycle.transferring(target, () => relocateRemote(cycle, row, destination)),
     ));
   } catch (error) {
-    return settleRefusedMove(client, sides, { ...move, row, target, error });
+    return settleRefusedMove(cycle, sides, { ...move, row, target, error });
   }
   remote.delete(source);
   remote.set(destination, { ...row, path: destination, revision });
@@ -144,16 +145,16 @@ function countAsNew(memory: SyncMemory, local: BothSides["local"], { source, aut
 type RefusedMove = Move & { row: ServerFileRow; target: string; error: unknown };
 
 async function settleRefusedMove(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   { local, remote }: BothSides,
   { row, target, error, ...move }: RefusedMove,
 ): Promise<void> {
   const { source, destination } = move;
   const isAsNewFile = isMissingRoute(error);
   if (!isAsNewFile && !isRefusedFile(error)) throw error;
-  if (!isAsNewFile && !(await isStillListed(client, row))) {
+  if (!isAsNewFile && !(await isStillListed(cycle, row))) {
     // Another computer was faster. The next cycle sees what it did, and goes on from there.
-    return client.waiting.add([source, target]);
+    return cycle.waiting.add([source, target]);
   }
   if (isAsNewFile && source.toLowerCase() === destination.toLowerCase())
     throw new Error(
@@ -162,29 +163,29 @@ async function settleRefusedMove(
     );
   // It counts as a new file from here on. Where the server can't keep that either, what
   // follows tells the user, and the server's copy returns to its old place.
-  const isSent = isAsNewFile && (await isSentAsNew(client, remote, target, local.get(target)!));
-  if (isSent || local.has(source)) countAsNew(client.memory, local, move);
-  else client.memory.forget(source);
+  const isSent = isAsNewFile && (await isSentAsNew(cycle, remote, target, local.get(target)!));
+  if (isSent || local.has(source)) countAsNew(cycle.memory, local, move);
+  else cycle.memory.forget(source);
 }
 
-async function isStillListed(client: WorkspaceSync, row: ServerFileRow): Promise<boolean> {
+async function isStillListed(cycle: RunningCycle, row: ServerFileRow): Promise<boolean> {
   const { id, revision, path } = row;
-  const now = (await client.fileList()).find((other) => other.id === id);
+  const now = (await cycle.fileList()).find((other) => other.id === id);
   return now?.revision === revision && now.path === path;
 }
 
 async function isSentAsNew(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   remote: BothSides["remote"],
   destination: string,
   moved: LocalEntry,
 ): Promise<boolean> {
   if (remote.has(destination)) return false;
   try {
-    const base = await client.transferring(destination, () => upload(client, destination, moved));
+    const base = await cycle.transferring(destination, () => upload(cycle, destination, moved));
     const { id, revision } = base;
     remote.set(destination, { id, revision, path: destination, size: moved.size });
-    client.memory.agree(destination, base);
+    cycle.memory.agree(destination, base);
     return true;
   } catch (error) {
     if (isRefusedFile(error)) return false;
@@ -193,11 +194,11 @@ async function isSentAsNew(
 }
 
 /** Deletes a file on the server, as its user has done it here. */
-export async function removeThere(client: WorkspaceSync, row: ServerFileRow): Promise<void> {
+export async function removeThere(cycle: RunningCycle, row: ServerFileRow): Promise<void> {
   const { id, revision, path } = row;
-  const removed = { revision, path: client.serverPath(path) };
-  await client.transferring(path, () => discardRequest(client, `/files/${id}`, removed));
-  client.memory.forget(path);
+  const removed = { revision, path: cycle.serverPath(path) };
+  await cycle.transferring(path, () => discardRequest(cycle, `/files/${id}`, removed));
+  cycle.memory.forget(path);
 }
 
 /** In any letter case. The file itself may change its own. */
@@ -212,17 +213,17 @@ function isTaken(remote: BothSides["remote"], source: string, destination: strin
 
 /** Renames a file on the server. Gives its new revision. */
 export async function relocateRemote(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   { id, revision, path }: ServerFileRow,
   destination: string,
 ): Promise<{ revision: number }> {
-  const target = client.serverPath(destination);
-  const answer = await client.request(`/files/${id}/path`, {
+  const target = cycle.serverPath(destination);
+  const answer = await cycle.request(`/files/${id}/path`, {
     method: "PATCH",
-    body: { revision, path: target, source: client.serverPath(path) },
+    body: { revision, path: target, source: cycle.serverPath(path) },
   });
   const reply = await syncReply(answer);
-  client.assertLocalCommit();
+  cycle.assertLocalCommit();
   const isMoved =
     isRecord(reply) && reply.id === id && reply.path === target && reply.revision === revision + 1;
   if (!isMoved)

@@ -13,7 +13,8 @@ import type { FolderRow, ServerFileRow } from "./server-rows";
 import { isEarlier, type SyncMemory } from "./sync-memory";
 import type { FileBase } from "./sync-state";
 import { isRefusedFile } from "./upload";
-import type { BothSides, LocalEntry, WorkspaceSync } from "./workspace-sync";
+import type { RunningCycle } from "./running-cycle";
+import type { BothSides, LocalEntry } from "./workspace-sync";
 
 const told =
   "Your server has come back from an earlier backup. What was newer on this computer was kept, and goes to the server again.";
@@ -24,13 +25,13 @@ type Older = { path: string; base: FileBase; row: ServerFileRow };
 
 /** `folders` are those of the server, where it knows any. */
 export async function followReturnedServer(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   { local, remote }: BothSides,
   folders?: ReadonlyMap<string, FolderRow>,
 ): Promise<void> {
-  const { memory, waiting } = client;
+  const { memory, waiting } = cycle;
   const find = finder({ remote });
-  const turn = takeTurns(client.assertOpen, 100);
+  const turn = takeTurns(cycle.assertOpen, 100);
   let hasReturned = false;
   for (const [path, { id, revision }] of memory.files) {
     await turn();
@@ -55,12 +56,12 @@ export async function followReturnedServer(
   for (const file of older) {
     const place = placeHere(file);
     const here = place === null ? undefined : local.get(place);
-    const hash = here && (await contentThere(client, file, { place: place!, ...here }));
+    const hash = here && (await contentThere(cycle, file, { place: place!, ...here }));
     contents.set(file, hash ?? file.base.hash);
   }
 
   // All at once: when some files have their revisions again, nothing tells of the others.
-  client.assertLocalCommit();
+  cycle.assertLocalCommit();
   for (const path of [...lost, ...older.map(({ path }) => path)]) memory.forget(path);
   for (const [file, hash] of contents) {
     const { path, base, row } = file;
@@ -73,7 +74,7 @@ export async function followReturnedServer(
   if (folders) followFolders(memory, folders);
   memory.tell(told);
   memory.save({ mustLast: true });
-  for (const file of older) await raise(client, remote, file);
+  for (const file of older) await raise(cycle, remote, file);
 }
 
 function placeHere({ path, base }: Older): string | null {
@@ -85,22 +86,22 @@ function placeHere({ path, base }: Older): string | null {
  * that knows the earlier one would take the two for the same. Renaming it in place counts as a change.
  */
 async function raise(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   remote: BothSides["remote"],
   { base, row }: Older,
 ): Promise<void> {
-  const { files } = client.memory;
+  const { files } = cycle.memory;
   const isOther = row.id !== base.id || base.revision - row.revision > mostRaised;
   for (let now = row; !isOther && now.revision < base.revision;) {
     try {
-      now = { ...now, ...(await relocateRemote(client, now, row.path)) };
+      now = { ...now, ...(await relocateRemote(cycle, now, row.path)) };
     } catch (error) {
       if (isRefusedFile(error) || isMissingRoute(error)) return;
       throw error;
     }
     remote.set(row.path, now);
     files.set(row.path, { ...files.get(row.path)!, revision: now.revision });
-    client.memory.save();
+    cycle.memory.save();
   }
 }
 
@@ -117,22 +118,18 @@ function followFolders(memory: SyncMemory, there: ReadonlyMap<string, FolderRow>
   }
 }
 
-/** What is known of older contents, so that a cycle that is interrupted needn't ask again. */
-const seen = new WeakMap<SyncMemory, Map<string, string>>();
-
-/** The hash of what the server has. */
+/** The hash of what the server has. A cycle after one that was interrupted needn't ask again. */
 async function contentThere(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   { base, row }: Older,
   here: LocalEntry & { place: string },
 ): Promise<string> {
   if (staysOnServer(here.place)) return row.size === here.size ? here.hash : "0".repeat(64);
-  const known = seen.get(client.memory) ?? new Map<string, string>();
-  seen.set(client.memory, known);
+  const known = cycle.knowledge.returned;
   const version = `${row.id} ${row.revision}`;
   const isKnown = (hash: string) => [here.hash, base.hash].includes(hash) || isEarlier(hash, base);
   // Another computer may have written something since the backup. That stays in sight, too.
   if (!known.has(version))
-    known.set(version, await downloadBeside(client, row, here.place, isKnown));
+    known.set(version, await downloadBeside(cycle, row, here.place, isKnown));
   return known.get(version)!;
 }

@@ -4,7 +4,8 @@
 import { lstatSync, realpathSync } from "node:fs";
 import { safePath } from "../../core/files/safe-path";
 import type { SyncRule } from "../../core/model/connection-view";
-import { modeFor, ruleFor } from "../sync-rules";
+import { isLockFile } from "../../core/model/workspace-path";
+import { modeFor, ruleFor, type SyncMode } from "../sync-rules";
 import { takeTurns } from "../turns";
 import { readFileList } from "./file-list";
 import {
@@ -14,65 +15,80 @@ import {
   workspaceRootProof,
 } from "./folders/directory-generation";
 import { parentPaths } from "./folders/folder-context";
-import { isPassedBy } from "./lock-files";
 import { aboutOneEntry } from "./one-entry";
 import { remoteDoubts } from "./selection-spelling";
-import type { ServerFileRow } from "./server-rows";
-import type { SyncRequests } from "./sync-requests";
+import type { FolderRow, ServerFileRow } from "./server-rows";
+import type { SyncKnowledge } from "./sync-knowledge";
+import type { SyncMemory } from "./sync-memory";
+import type { SyncRequest, SyncRequests } from "./sync-requests";
+import type { DirectoryProof } from "./sync-state";
 import { WaitingPlaces } from "./waiting-places";
-import type { SyncRequest, SyncRules, WorkspaceSync } from "./workspace-sync";
+import type { SyncConfig, SyncOptions, SyncRules } from "./workspace-sync";
 import type { WorkspaceSyncClient } from "./workspace-sync-client";
 
-export class RunningCycle implements WorkspaceSync {
-  readonly config;
-  readonly options;
-  readonly root;
-  readonly memory;
-  readonly fingerprints;
-  readonly setAside;
+export class RunningCycle {
+  readonly config: SyncConfig;
+  readonly options: SyncOptions;
+  /** The real path of the workspace. */
+  readonly root: string;
+  /** What both sides agreed on, and what is still to be carried to the server. */
+  readonly memory: SyncMemory;
+  readonly knowledge: SyncKnowledge;
+  /** The rules that people chose. */
   readonly chosen: readonly SyncRule[];
+  /** All that hold. */
   readonly selections: readonly SyncRule[];
+
   waiting = new WaitingPlaces();
-  takenAway: string[] = [];
+  /** What the cycle has put into the Trash, because the server has it no more. */
+  readonly takenAway: string[] = [];
+  /**
+   * Files that both sides had, and where the server has them now: outside of what is synced with
+   * this computer. From the latest list.
+   */
   strays: ReadonlyMap<string, string> = new Map();
-
+  /** The latest list came from a server that knows folders. */
   serverKnowsFolders = false;
+  /** The clock of a server that moves folders as a whole, in its latest list of folders. */
   serverFolderMoveServerTime: number | null = null;
-  activeWorkspaceRoot: WorkspaceSync["activeWorkspaceRoot"];
-  activeWorkspaceGeneration: WorkspaceSync["activeWorkspaceGeneration"];
+  /** The workspace's folder on the server, which every request then names. */
+  activeWorkspaceRoot: Pick<FolderRow, "id" | "path"> | undefined;
+  /** The workspace folder, once it is proven to be the one of the saved state. */
+  activeWorkspaceGeneration: DirectoryProof | undefined;
 
-  readonly #client: WorkspaceSyncClient;
   readonly #requests: SyncRequests;
-  /** How many transfers of each file are under way. */
-  readonly #transfers = new Map<string, number>();
+  /** Files that are on their way. */
+  readonly #transfers = new Set<string>();
 
-  constructor(client: WorkspaceSyncClient, { chosen, rules }: SyncRules, requests: SyncRequests) {
-    this.config = client.config;
-    this.options = client.options;
-    this.root = client.root;
-    this.memory = client.memory;
-    this.fingerprints = client.fingerprints;
-    this.setAside = client.setAside;
+  constructor(
+    { config, options, root, memory, knowledge }: WorkspaceSyncClient,
+    { chosen, rules }: SyncRules,
+    requests: SyncRequests,
+  ) {
+    this.config = config;
+    this.options = options;
+    this.root = root;
+    this.memory = memory;
+    this.knowledge = knowledge;
     this.chosen = chosen;
     this.selections = rules;
-    this.#client = client;
     this.#requests = requests;
   }
 
-  get heldThere() {
-    return this.#client.heldThere;
-  }
-
-  readonly modeFor = (path: string) =>
+  /** Places that wait are "off". */
+  readonly modeFor = (path: string): SyncMode =>
     this.waiting.has(path) ? "off" : modeFor(path, this.selections);
 
-  readonly serverPath = (path: string) => {
+  /** Where a workspace path is on the server. The empty one is the workspace itself. */
+  serverPath(path: string): string {
     const { remoteFolder } = this.config;
     return path ? `${remoteFolder}/${path}` : remoteFolder;
-  };
+  }
 
-  readonly assertOpen = () => this.#requests.assertOpen();
+  /** Only asks whether the cycle goes on. For long work, again and again. */
+  readonly assertOpen = (): void => this.#requests.assertOpen();
 
+  /** Run before every change here, and again after every wait. */
   assertLocalCommit(): void {
     this.#requests.assertGoesOn();
     const status = lstatSync(this.config.root, { throwIfNoEntry: false });
@@ -80,32 +96,29 @@ export class RunningCycle implements WorkspaceSync {
       throw new Error(
         `Sync folder is unavailable or changed. Put “${this.config.root}” back, and sync goes on.`,
       );
-    for (const { place, error } of this.#client.spelling.doubts(this.chosen))
+    for (const { place, error } of this.knowledge.spelling.doubts(this.chosen))
       if (!this.waiting.has(place)) throw new Error(`${place}: ${error}`);
     const { folderHead } = this.memory;
     const proof =
       this.activeWorkspaceGeneration ??
       (folderHead?.version === 2 ? workspaceRootProof(folderHead.generation) : undefined);
     if (proof) assertWorkspaceRoot(this.root, proof);
-    for (const path of this.#transfers.keys()) this.#assertTrackedParentGenerations(path);
+    for (const path of this.#transfers) this.#assertTrackedParentGenerations(path);
   }
 
+  /** Runs a change of one file, here or there. The folders around it must stay the same meanwhile. */
   async transferring<Result>(path: string, transfer: () => Promise<Result>): Promise<Result> {
-    const count = (change: number) => {
-      const now = (this.#transfers.get(path) ?? 0) + change;
-      if (now > 0) this.#transfers.set(path, now);
-      else this.#transfers.delete(path);
-    };
-    count(1);
+    this.#transfers.add(path);
     try {
       this.assertLocalCommit();
       this.options.assertRulesHold?.(path);
       return await transfer();
     } finally {
-      count(-1);
+      this.#transfers.delete(path);
     }
   }
 
+  /** All files in the workspace's folder on the server, by workspace path. */
   async fileList(): Promise<ServerFileRow[]> {
     const { rows, knowsFolders } = await readFileList((route, options) =>
       this.request(route, options),
@@ -123,7 +136,7 @@ export class RunningCycle implements WorkspaceSync {
         continue;
       }
       row.path = row.path.slice(below.length);
-      if (isPassedBy(row.path, this.memory)) continue;
+      if (isLockFile(row.path)) continue;
       listed.push(row);
       const rule = ruleFor(row.path, this.selections);
       if (rule?.mode === "two-way") continue;
@@ -131,15 +144,16 @@ export class RunningCycle implements WorkspaceSync {
       if (rule && !this.chosen.includes(rule)) heldThere.add(rule.path);
     }
     this.assertOpen();
-    this.#client.heldThere = heldThere;
+    this.knowledge.heldThere = heldThere;
     this.strays = others.length > 0 ? this.#strays(others) : new Map();
     this.passByOddRules(listed.map(({ path }) => path));
     return listed;
   }
 
+  /** Folders that a sync rule spells unlike the disk, or unlike these paths of the server, wait. */
   passByOddRules(remote: Iterable<string>): void {
     const doubts = [
-      ...this.#client.spelling.look(this.chosen),
+      ...this.knowledge.spelling.look(this.chosen),
       ...remoteDoubts(remote, this.chosen),
     ];
     for (const { place, error, others } of doubts) this.waiting.addInDoubt(place, error, others);
@@ -157,6 +171,10 @@ export class RunningCycle implements WorkspaceSync {
     return strays;
   }
 
+  /**
+   * `route` begins below "/api/native". What changes the server is sent only while
+   * `assertLocalCommit` holds. A refusal of the server carries its `status`.
+   */
   async request(route: string, { headers, ...request }: SyncRequest = {}): Promise<Response> {
     const { method = "GET" } = request;
     if (method !== "GET") {

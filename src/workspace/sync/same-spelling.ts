@@ -4,11 +4,12 @@
 import { isAboutOneEntry } from "./one-entry";
 import { giveOtherName } from "./put-aside";
 import { finder } from "./remote-files";
-import type { BothSides, WorkspaceSync } from "./workspace-sync";
+import type { RunningCycle } from "./running-cycle";
+import type { BothSides } from "./workspace-sync";
 
-export async function settleSpellings(client: WorkspaceSync, sides: BothSides): Promise<void> {
+export async function settleSpellings(cycle: RunningCycle, sides: BothSides): Promise<void> {
   const { local, remote } = sides;
-  const takesPart = (path: string) => client.modeFor(path) !== "off";
+  const takesPart = (path: string) => cycle.modeFor(path) !== "off";
   const onlyHere = [...local.keys()].filter((path) => !remote.has(path) && takesPart(path));
   if (onlyHere.length === 0) return;
   const find = finder(sides);
@@ -17,16 +18,16 @@ export async function settleSpellings(client: WorkspaceSync, sides: BothSides): 
   );
   for (const path of onlyHere) {
     const there = spellings.get(path.toLowerCase());
-    const base = client.memory.files.get(path);
+    const base = cycle.memory.files.get(path);
     // What was only moved on the server moves here next.
     if (there === undefined || (base && find(base.id, path))) continue;
     try {
       const why = `The server has another file with this name, spelled “${there}”.`;
-      await giveOtherName(client, path, why);
+      await giveOtherName(cycle, path, why);
       local.delete(path);
     } catch (error) {
       if (!isAboutOneEntry(error)) throw error;
-      client.waiting.addInDoubt(path, (error as Error).message, [there]);
+      cycle.waiting.addInDoubt(path, (error as Error).message, [there]);
     }
   }
 }

@@ -7,16 +7,21 @@ import path from "node:path";
 import { explainedRead } from "../../core/files/explained";
 import { isForbidden } from "../../core/files/may-change";
 import { isSameFile, type FileStamp } from "../../core/files/read-regular-file";
-import { isReservedName, isWorkspaceName, longestPath } from "../../core/model/workspace-path";
+import {
+  isLockFile,
+  isReservedName,
+  isWorkspaceName,
+  longestPath,
+} from "../../core/model/workspace-path";
 import type { Check } from "../../core/services/workspace";
 import { folderNames } from "../folder-names";
 import { takeTurns } from "../turns";
 import { FolderList, type LocalFolders } from "./folders/local-folders";
 import { hashedFile, type HashedFile } from "./hashed-file";
-import { isPassedBy } from "./lock-files";
 import { isAboutOneEntry } from "./one-entry";
 import { Spellings } from "./spellings";
-import type { LocalEntry, WorkspaceSync } from "./workspace-sync";
+import type { RunningCycle } from "./running-cycle";
+import type { LocalEntry } from "./workspace-sync";
 
 type LocalScan = {
   files: Map<string, LocalEntry>;
@@ -27,11 +32,17 @@ type LocalScan = {
  * `check` throws as soon as the cycle has to end. A file that is still the same has the same
  * entry. What can't take part in sync, though nobody said that it shouldn't, waits.
  */
-export async function scanFiles(client: WorkspaceSync, check: Check): Promise<LocalScan> {
-  client.assertLocalCommit();
-  const { root, selections, fingerprints, memory, waiting } = client;
+export async function scanFiles(cycle: RunningCycle, check: Check): Promise<LocalScan> {
+  cycle.assertLocalCommit();
+  const {
+    root,
+    selections,
+    knowledge: { fingerprints },
+    memory,
+    waiting,
+  } = cycle;
   const files = new Map<string, HashedFile>();
-  const list = new FolderList(client);
+  const list = new FolderList(cycle);
   const afterLook = takeTurns(check, 20);
   const afterReading = takeTurns(check);
   const hashedElsewhere = filesByIdentity(fingerprints);
@@ -42,12 +53,11 @@ export async function scanFiles(client: WorkspaceSync, check: Check): Promise<Lo
     const place = path.join(root, folder);
     const prefix = folder && `${folder}/`;
     const spellings = new Spellings(memory.files, waiting);
-    for (const name of namesIn(client, folder)) {
-      if (isReservedName(name)) continue;
+    for (const name of namesIn(cycle, folder)) {
+      if (isReservedName(name) || isLockFile(name)) continue;
       const next = takeNext(prefix, name);
       const relative = next ? next[0] : prefix + name;
-      if (isPassedBy(relative, memory)) continue;
-      const mode = client.modeFor(relative);
+      const mode = cycle.modeFor(relative);
       const isOff = mode === "off";
       if (isOff && !selections.some((rule) => rule.path.startsWith(`${relative}/`))) continue;
       let known = next ? next[1] : fingerprints.get(relative);
@@ -74,7 +84,7 @@ export async function scanFiles(client: WorkspaceSync, check: Check): Promise<Lo
       if (status?.isDirectory() && list.add(relative)) await visit(relative);
       if (status?.isFile() && !isOff && spellings.takes(relative)) {
         if (!known || !isSameFile(known.stamp, status)) {
-          known = hashedElsewhere(status) ?? (await readable(client, relative, check));
+          known = hashedElsewhere(status) ?? (await readable(cycle, relative, check));
           if (!known) continue;
           fingerprints.set(relative, known);
           await afterReading();
@@ -94,7 +104,7 @@ export async function scanFiles(client: WorkspaceSync, check: Check): Promise<Lo
 }
 
 /** A folder that can't be listed waits: its files would look as if they were deleted. */
-function* namesIn({ root, waiting }: WorkspaceSync, folder: string): Generator<string> {
+function* namesIn({ root, waiting }: RunningCycle, folder: string): Generator<string> {
   try {
     yield* folderNames(path.join(root, folder));
   } catch (error) {
@@ -105,7 +115,7 @@ function* namesIn({ root, waiting }: WorkspaceSync, folder: string): Generator<s
 
 /** Nothing for a file that waits. */
 async function readable(
-  { root, waiting }: WorkspaceSync,
+  { root, waiting }: RunningCycle,
   relative: string,
   check: Check,
 ): Promise<HashedFile | undefined> {

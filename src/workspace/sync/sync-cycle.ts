@@ -8,7 +8,6 @@ import { isForbidden } from "../../core/files/may-change";
 import { safePath } from "../../core/files/safe-path";
 import type { SyncIssue } from "../../core/model/connection-view";
 import type { StatusError } from "../../core/model/fail";
-import { isLockFile } from "../../core/model/workspace-path";
 import { takeTurns } from "../turns";
 import { adoptMovedFiles } from "./adopt-moved-files";
 import { download } from "./download";
@@ -23,7 +22,6 @@ import { finishWorkspaceFolders, trashRemovedFolders } from "./folders/remove-fo
 import { synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
 import { followFormerFiles } from "./former-pairing";
 import { hashedFile } from "./hashed-file";
-import { letGo } from "./lock-files";
 import { settleSent } from "./lost-answers";
 import { moveCycle } from "./move-phase";
 import { noteMovesOutside } from "./moved-outside";
@@ -35,50 +33,44 @@ import { settleSpellings } from "./same-spelling";
 import { scanFiles } from "./scan-files";
 import type { ServerFileRow } from "./server-rows";
 import { isTimeout } from "./sync-requests";
-import type { SyncMemory } from "./sync-memory";
+import type { Listed } from "./sync-knowledge";
 import type { FileBase } from "./sync-state";
-import { forgetRestored, tellOfEarlierTrash, tellOfTrash } from "./trash-news";
+import { forgetRestored, tellOfTrash } from "./trash-news";
 import { passByLongNames, tieMovedFiles } from "./waiting-places";
 import { isRefusedFile, upload } from "./upload";
-import type { BothSides, CycleResult, LocalEntry, WorkspaceSync } from "./workspace-sync";
+import type { RunningCycle } from "./running-cycle";
+import type { BothSides, CycleResult, LocalEntry } from "./workspace-sync";
 
 const pauseAfterRefusal = 15 * 60_000; // ms, as the next
 /** What only one computer is in the way of may have passed at any moment. */
 const shortPause = 60_000;
 const longestScan = 10_000;
 
-type Listed = { local: BothSides["local"]; rows: ServerFileRow[] };
-
-/** What the last cycle found, where there was nothing to do. */
-const foundInStep = new WeakMap<SyncMemory, Listed>();
-
-export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
-  const { memory } = client;
+export async function runCycle(cycle: RunningCycle): Promise<CycleResult> {
+  const { memory, knowledge } = cycle;
   memory.cycleTime = Date.now();
-  await checkSavedState(client);
-  client.passByOddRules([]);
-  tellOfEarlierTrash(client);
-  forgetRestored(client);
-  const before = foundInStep.get(memory);
-  foundInStep.delete(memory);
-  const { rows, local, here } = await lookAtBothSides(client);
+  await checkSavedState(cycle);
+  cycle.passByOddRules([]);
+  forgetRestored(cycle);
+  const before = knowledge.inStep;
+  knowledge.inStep = undefined;
+  const { rows, local, here } = await lookAtBothSides(cycle);
   const isQuiet =
-    (await areFilesInStep(client, { local, rows }, before)) &&
-    (await areFoldersInStep(client, here));
-  if (isQuiet) foundInStep.set(memory, { local, rows });
-  let issues = client.waiting.issues;
+    (await areFilesInStep(cycle, { local, rows }, before)) && (await areFoldersInStep(cycle, here));
+  if (isQuiet) knowledge.inStep = { local, rows };
+  let issues = cycle.waiting.issues;
   if (!isQuiet) {
-    const sides = { local, remote: await remoteFiles(client, rows) };
-    issues = await bringSidesTogether(client, sides, here).finally(() => tellOfTrash(client));
+    const sides = { local, remote: await remoteFiles(cycle, rows) };
+    issues = await bringSidesTogether(cycle, sides, here).finally(() => tellOfTrash(cycle));
     // All is compared under this pairing now.
     if (issues.length === 0 && memory.former.size > 0) memory.former.clear();
   }
-  await memory.tidy(takeTurns(client.assertOpen));
+  await memory.tidy(takeTurns(cycle.assertOpen));
   return {
     files: memory.files.size + memory.moved.size,
     issues,
     news: [...memory.news].map(([time, message]) => ({ time: Number(time), message })).reverse(),
-    folderSyncSupported: client.serverKnowsFolders && canChangeFolders(client),
+    folderSyncSupported: cycle.serverKnowsFolders && canChangeFolders(cycle),
   };
 }
 
@@ -86,18 +78,18 @@ export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
  * The server answers while files are looked at. A first scan may take too long for its list. Where
  * there is no list, the scan ends with it: the next cycle must not read the same files beside it.
  */
-async function lookAtBothSides(client: WorkspaceSync) {
+async function lookAtBothSides(cycle: RunningCycle) {
   const begun = Date.now();
-  const listing = client.fileList();
+  const listing = cycle.fileList();
   const withoutList = new AbortController();
   listing.catch((error) => withoutList.abort(error));
-  const { files, folders } = await scanFiles(client, () => {
-    client.assertOpen();
+  const { files, folders } = await scanFiles(cycle, () => {
+    cycle.assertOpen();
     withoutList.signal.throwIfAborted();
   });
   const rows = await listing;
   const isOld = Date.now() - begun > longestScan;
-  return { rows: isOld ? await client.fileList() : rows, local: files, here: folders };
+  return { rows: isOld ? await cycle.fileList() : rows, local: files, here: folders };
 }
 
 /**
@@ -105,7 +97,7 @@ async function lookAtBothSides(client: WorkspaceSync) {
  * their files in the same order again: only what differs from `before` is looked up.
  */
 async function areFilesInStep(
-  { memory, assertOpen }: WorkspaceSync,
+  { memory, assertOpen }: RunningCycle,
   { local, rows }: Listed,
   before: Listed | undefined,
 ): Promise<boolean> {
@@ -140,28 +132,28 @@ function isSameRow({ id, revision, path, size }: ServerFileRow, other: ServerFil
 
 /** The order decides what is kept: folders that have moved come first, and those that go last. */
 async function bringSidesTogether(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   sides: BothSides,
   here: LocalFolders,
 ): Promise<SyncIssue[]> {
-  await settleSent(client, sides);
-  await followFormerFiles(client, sides);
-  await noteMovesOutside(client, sides);
-  tieMovedFiles(client, sides);
-  takeOverDoneMoves(client, sides);
-  const folders = await prepareWorkspaceFolders(client, sides, here);
-  passByLongNames(client, sides);
-  tieMovedFiles(client, sides);
-  const { authorized, issues: replayIssues } = await applyLocalOperations(client, sides);
-  const syncsFolders = folders !== undefined && canChangeFolders(client);
+  await settleSent(cycle, sides);
+  await followFormerFiles(cycle, sides);
+  await noteMovesOutside(cycle, sides);
+  tieMovedFiles(cycle, sides);
+  takeOverDoneMoves(cycle, sides);
+  const folders = await prepareWorkspaceFolders(cycle, sides, here);
+  passByLongNames(cycle, sides);
+  tieMovedFiles(cycle, sides);
+  const { authorized, issues: replayIssues } = await applyLocalOperations(cycle, sides);
+  const syncsFolders = folders !== undefined && canChangeFolders(cycle);
   if (syncsFolders) await synchronizeWorkspaceFolders(folders);
-  await settleSpellings(client, sides);
-  await adoptMovedFiles(client, sides);
+  await settleSpellings(cycle, sides);
+  await adoptMovedFiles(cycle, sides);
   if (syncsFolders) await trashRemovedFolders(folders);
-  const moveIssues = await moveCycle(client, sides);
-  passByMassDeletion(client, sides, authorized);
-  const issues = [...client.waiting.issues, ...moveIssues, ...replayIssues];
-  await bringFilesTogether(client, sides, issues);
+  const moveIssues = await moveCycle(cycle, sides);
+  passByMassDeletion(cycle, sides, authorized);
+  const issues = [...cycle.waiting.issues, ...moveIssues, ...replayIssues];
+  await bringFilesTogether(cycle, sides, issues);
   if (syncsFolders) await finishWorkspaceFolders(folders);
   return issues;
 }
@@ -188,8 +180,8 @@ function isOtherSize({ size }: LocalEntry, remote: ServerFileRow): boolean {
 }
 
 /** Many files at once that nobody trashed, and that stand nowhere else: perhaps a drive is missing. */
-function passByMassDeletion(client: WorkspaceSync, sides: BothSides, authorized: Set<string>) {
-  const { memory, modeFor, waiting } = client;
+function passByMassDeletion(cycle: RunningCycle, sides: BothSides, authorized: Set<string>) {
+  const { memory, modeFor, waiting } = cycle;
   const { local, remote } = sides;
   let contents: Set<string> | undefined;
   const standsElsewhere = (hash: string) =>
@@ -198,7 +190,6 @@ function passByMassDeletion(client: WorkspaceSync, sides: BothSides, authorized:
   for (const [path, { hash }] of memory.files)
     if (
       !local.has(path) &&
-      !isLockFile(path) &&
       remote.has(path) &&
       !authorized.has(path) &&
       modeFor(path) === "two-way" &&
@@ -215,12 +206,15 @@ function passByMassDeletion(client: WorkspaceSync, sides: BothSides, authorized:
 }
 
 async function bringFilesTogether(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   { local, remote }: BothSides,
   issues: SyncIssue[],
 ): Promise<void> {
-  const { memory, setAside } = client;
-  const turn = takeTurns(client.assertOpen);
+  const {
+    memory,
+    knowledge: { setAside },
+  } = cycle;
+  const turn = takeTurns(cycle.assertOpen);
   const different: string[] = [];
   for (const [path, base] of memory.files) {
     await turn();
@@ -234,20 +228,20 @@ async function bringFilesTogether(
   const inTurn = [...different.filter((path) => !isRemoved(path)), ...different.filter(isRemoved)];
   for (const path of setAside.inOrder(inTurn)) {
     await turn();
-    if (client.modeFor(path) !== "two-way") continue;
+    if (cycle.modeFor(path) !== "two-way") continue;
     const sides = { local: local.get(path), remote: remote.get(path) };
-    const reason = openReason(client, path, sides) ?? setAside.reason(path, sides);
+    const reason = openReason(cycle, path, sides) ?? setAside.reason(path, sides);
     if (reason) {
       issues.push({ path, error: reason });
       continue;
     }
     try {
-      await decide(client, path, sides);
+      await decide(cycle, path, sides);
       setAside.done(path);
     } catch (error) {
-      client.assertLocalCommit(); // or all others fail as well
+      cycle.assertLocalCommit(); // or all others fail as well
       // What people have taken elsewhere since the scan is found there by the next one.
-      const hasLeft = sides.local && !entryAt(safePath(client.root, path));
+      const hasLeft = sides.local && !entryAt(safePath(cycle.root, path));
       if (hasLeft && isAboutOneEntry(error)) continue;
       const { status, message } = inWords(error) as StatusError;
       const isOfDisk = isAboutOneEntry(error);
@@ -261,13 +255,12 @@ async function bringFilesTogether(
       setAside.add(path, sides, { message, pause, mayPass });
       issues.push({ path, error: message });
     }
-    memory.save();
   }
 }
 
 /** The tab would save the file again, as a new one. */
 function openReason(
-  { options, root, memory }: WorkspaceSync,
+  { options, root, memory }: RunningCycle,
   path: string,
   { local, remote }: Sides,
 ) {
@@ -280,18 +273,20 @@ function openReason(
 
 type Sides = { local: LocalEntry | undefined; remote: ServerFileRow | undefined };
 
-async function decide(
-  client: WorkspaceSync,
-  path: string,
-  { local, remote }: Sides,
-): Promise<void> {
-  if (isLockFile(path)) return letGo(client, path, { local, remote });
-  const { memory } = client;
+/**
+ * What changes here is noted at once. What was sent is noted already: that it has arrived goes to the
+ * disk with the next note.
+ */
+async function decide(cycle: RunningCycle, path: string, { local, remote }: Sides): Promise<void> {
+  const { memory } = cycle;
   const base = memory.files.get(path);
   if (!remote) {
     if (!local) memory.forget(path);
-    else if (!base) memory.agree(path, await send(client, path, local));
-    else await followRemoval(client, path, local);
+    else if (!base) memory.agree(path, await send(cycle, path, local));
+    else {
+      await followRemoval(cycle, path, local);
+      memory.save();
+    }
     return;
   }
   const isChanged =
@@ -300,40 +295,42 @@ async function decide(
     (local?.hash === base.hash && isOtherSize(local, remote));
   if (!local) {
     // Whatever has appeared since the scan waits for the next one.
-    if (entryAt(safePath(client.root, path))) return;
-    if (isChanged) return receive(client, remote);
-    return removeThere(client, remote);
+    if (entryAt(safePath(cycle.root, path))) return;
+    if (isChanged) return receive(cycle, remote);
+    return removeThere(cycle, remote);
   }
   const agreed = base ? { hash: base.hash } : memory.former.get(path);
-  if (isChanged) return receive(client, remote, { agreed });
-  if (local.hash !== base.hash) memory.agree(path, await send(client, path, local, remote));
+  if (isChanged) return receive(cycle, remote, { agreed });
+  if (local.hash !== base.hash) memory.agree(path, await send(cycle, path, local, remote));
 }
 
 /** What is saved while it is sent goes once more, as it is then. */
 async function send(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   path: string,
   local: LocalEntry,
   replaced?: ServerFileRow,
 ): Promise<FileBase> {
   const sendAs = (entry: LocalEntry) =>
-    client.transferring(path, () => upload(client, path, entry, replaced));
+    cycle.transferring(path, () => upload(cycle, path, entry, replaced));
   try {
     return await sendAs(local);
   } catch (error) {
     if (!isAboutOneEntry(error)) throw error;
-    const now = await hashedFile(safePath(client.root, path), () => client.assertOpen());
+    const now = await hashedFile(safePath(cycle.root, path), () => cycle.assertOpen());
     if (now.hash === local.hash) throw error;
     return sendAs(now);
   }
 }
 
 async function receive(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   row: ServerFileRow,
   replaced?: Parameters<typeof download>[2],
 ): Promise<void> {
   const { id, revision, path } = row;
-  const hash = await client.transferring(path, () => download(client, row, replaced));
-  if (hash !== null) client.memory.agree(path, { id, revision, hash });
+  const hash = await cycle.transferring(path, () => download(cycle, row, replaced));
+  if (hash === null) return;
+  cycle.memory.agree(path, { id, revision, hash });
+  cycle.memory.save();
 }

@@ -69,37 +69,6 @@ test("reading writes nothing, so that sync also starts on a full disk", () => {
   );
 });
 
-test("what an older version noted means the same today", () => {
-  const place = places();
-  mkdirSync(path.dirname(place.statePath));
-  const move = (destination: string | null, revision = 1) => ({
-    operation: crypto.randomUUID(),
-    kind: destination === null ? "trash" : "move",
-    destination,
-    base: base(revision),
-  });
-  const state = {
-    origin: place.origin,
-    root: place.root,
-    selections: everything,
-    files: {
-      "moved.txt": base(1),
-      "other.txt": base(2),
-    },
-    moved: {},
-    localOperations: { "moved.txt": move("b.txt"), "other.txt": move(null) },
-  };
-  writeFileSync(place.statePath, JSON.stringify(state));
-
-  const memory = new SyncMemory(place);
-  memory.save();
-  for (const { files } of [memory, new SyncMemory(place)])
-    expect(Object.fromEntries(files)).toEqual({
-      "moved.txt": { ...base(1), away: { to: "b.txt" } },
-      "other.txt": base(2), // another file stands there since then
-    });
-});
-
 test.each([
   ["a list", "[]"],
   ["half a file", '{"files":'],

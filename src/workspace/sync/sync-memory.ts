@@ -19,7 +19,6 @@ import { syncFolder } from "../../core/files/sync-folder";
 import type { SyncRule } from "../../core/model/connection-view";
 import { isRecord } from "../../core/model/is-record";
 import { modeFor } from "../sync-rules";
-import { takeOverReceipts } from "./older-state";
 import { readSyncState, syncStateByteLimit, writingSyncState } from "./state-file";
 import type {
   Away,
@@ -51,6 +50,11 @@ class NotedTable<Entry> extends Map<string, Entry> {
   override clear(): void {
     for (const path of this.keys()) this.unsaved.add(path);
     super.clear();
+  }
+
+  /** For what the disk tells without it. */
+  deleteUnsaid(path: string): void {
+    super.delete(path);
   }
 
   changes(): Record<string, Entry | null> | undefined {
@@ -153,7 +157,14 @@ export class SyncMemory {
     const earlier = [...digits, ...(before?.earlier ?? [])].slice(0, mostEarlier);
     const time = this.cycleTime;
     this.files.set(path, { ...base, time, ...(earlier.length > 0 && { earlier }) });
-    if (this.sent.has(path)) this.sent.delete(path);
+    if (this.#isConfirmed(path)) this.sent.deleteUnsaid(path);
+    else if (this.sent.has(path)) this.sent.delete(path);
+  }
+
+  /** Both sides have what was sent. That says it all, so it is noted only once. */
+  #isConfirmed(path: string): boolean {
+    const sent = this.sent.get(path);
+    return sent !== undefined && sent.hash === this.files.get(path)?.hash;
   }
 
   /** All files that the server has or may have, and where people have taken them. */
@@ -276,11 +287,9 @@ export class SyncMemory {
       this.#head = head;
       if (isRecord(entries)) this.folders.take(entries);
     }
-    const receipts = new NotedTable<unknown>();
-    receipts.take((saved.localOperations ?? {}) as Record<string, unknown>);
-    if (existsSync(this.#log)) this.#readLog(receipts);
-    takeOverReceipts(this, receipts);
-    this.#isFileOutdated = receipts.size > 0;
+    if (existsSync(this.#log)) this.#readLog();
+    for (const path of [...this.sent.keys()])
+      if (this.#isConfirmed(path)) this.sent.deleteUnsaid(path);
     this.#forgetUnsaved();
     this.#fileSize = lstatSync(statePath).size;
     const mode = (saved.mode ?? "two-way") as SyncRule["mode"];
@@ -288,14 +297,13 @@ export class SyncMemory {
     return true;
   }
 
-  #readLog(receipts: NotedTable<unknown>) {
+  #readLog() {
     const bytes = readRegularFile(this.#log, { maxBytes: syncStateByteLimit });
     this.#logSize = bytes.length;
     for (const line of bytes.toString().split("\n")) {
       const changes = lineOfLog(line);
       if (!changes) continue;
       for (const name of tableNames) this[name].take((changes[name] ?? {}) as never);
-      receipts.take((changes.localOperations ?? {}) as Record<string, unknown>);
       if (changes.head !== undefined) this.#head = (changes.head as FolderHead | null) ?? undefined;
     }
   }

@@ -7,7 +7,15 @@ import { longestSilence } from "../../core/services/whole-body";
 import { fetchAlong, type HttpsClients } from "../connection/https-client";
 import { isSameRoute, type NetworkRoute } from "../connection/network-route";
 import { syncReply } from "../connection/sync-replies";
-import type { SyncRequest } from "./workspace-sync";
+
+export type SyncRequest = {
+  method?: string;
+  /** Sent as JSON. */
+  body?: Record<string, unknown>;
+  /** Sent as they are. */
+  raw?: Uint8Array;
+  headers?: Record<string, string>;
+};
 
 const timeBetweenLooks = 250; // ms, as the next two
 const longestKnown = 50;

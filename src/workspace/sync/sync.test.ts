@@ -1057,18 +1057,18 @@ test("an ended cycle stops at once, and the next one needn’t read the files ag
   computer.close();
   await expect(cycle).rejects.toThrow("Zezavav sync stopped. Local files remain saved.");
   await computer.sync();
-  const hashed = computer.client.fingerprints.get("Notes/a.txt");
+  const hashed = computer.client.knowledge.fingerprints.get("Notes/a.txt");
   await computer.move("Notes", "Letters");
   await computer.sync();
   expect(hashed).toBeDefined();
-  expect(computer.client.fingerprints.get("Letters/a.txt")).toBe(hashed);
+  expect(computer.client.knowledge.fingerprints.get("Letters/a.txt")).toBe(hashed);
 });
 
 test("while the server has no list, no scan goes on beside the next one", async () => {
   const { server, computer } = await serverAndComputer();
   await computer.sync();
   writeFileSync(path.join(computer.workspace, "film.bin"), Buffer.alloc(32 * 1024 * 1024));
-  const noted = vi.spyOn(computer.client.fingerprints, "set");
+  const noted = vi.spyOn(computer.client.knowledge.fingerprints, "set");
   server.inject({ kind: "status", status: 503, on: "GET /api/native/files", times: 3 });
   for (let cycle = 0; cycle < 3; cycle += 1) await expect(computer.sync()).rejects.toThrow();
   await computer.sync();

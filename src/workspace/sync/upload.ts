@@ -11,27 +11,29 @@ import { syncReply } from "../connection/sync-replies";
 import { isCount, isRevision, isServerId } from "./file-list";
 import { hashedFile, smallFile } from "./hashed-file";
 import { aboutOneEntry } from "./one-entry";
+import { isSameContent } from "./same-content";
 import type { ServerFileRow } from "./server-rows";
 import type { FileBase } from "./sync-state";
-import type { LocalEntry, WorkspaceSync } from "./workspace-sync";
+import type { RunningCycle } from "./running-cycle";
+import type { LocalEntry } from "./workspace-sync";
 
 const largestChunk = 16 * 1024 * 1024; // bytes
 const readLater = promisify(read);
 
 /** `replaced` is the version that the file rests on; without it the file is new there. */
 export async function upload(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   relative: string,
   local: LocalEntry,
   replaced?: ServerFileRow,
 ): Promise<FileBase> {
-  const filename = safePath(client.root, relative);
+  const filename = safePath(cycle.root, relative);
   const { size, hash } = local;
   const begun = await syncReply(
-    await client.request("/uploads", {
+    await cycle.request("/uploads", {
       method: "POST",
       body: {
-        path: client.serverPath(relative),
+        path: cycle.serverPath(relative),
         total: size,
         sha256: hash,
         ...(replaced && { baseId: replaced.id, baseRevision: replaced.revision }),
@@ -42,29 +44,34 @@ export async function upload(
     throw aboutOneEntry("Invalid sync upload offset or chunk acknowledgment");
   const route = `/uploads/${begun.uploadId}`;
 
-  await sendChunks(client, { route, filename, size, ...begun });
-  if ((await hashNow(client, filename)) !== hash) {
-    await discardRequest(client, route);
+  await sendChunks(cycle, { route, filename, size, ...begun });
+  if ((await hashNow(cycle, filename)) !== hash) {
+    await discardRequest(cycle, route);
     throw changedMeanwhile();
   }
-  if (client.modeFor(relative) === "two-way") {
+  if (cycle.modeFor(relative) === "two-way") {
     // The answer may get lost. `settleSent` then finds out what became of it.
-    client.memory.sent.set(relative, { hash, size, uploadId: begun.uploadId });
-    client.memory.save();
+    cycle.memory.sent.set(relative, { hash, size, uploadId: begun.uploadId });
+    cycle.memory.save();
   }
   try {
     const done = await syncReply(
-      await client.request(`${route}/complete`, { method: "POST", body: {} }),
+      await cycle.request(`${route}/complete`, { method: "POST", body: {} }),
     );
     if (!isRecord(done) || !isServerId(done.id) || !isRevision(done.revision))
       throw aboutOneEntry("Invalid sync completion acknowledgment; local file retained");
     return { id: done.id, revision: done.revision, hash };
   } catch (error) {
-    if ((error as Partial<StatusError>).status !== 409) throw error;
-    await discardRequest(client, route);
+    const { status } = error as Partial<StatusError>;
+    if (status === 409) await discardRequest(cycle, route);
+    else if (status !== 404) throw error;
     // What has become of the file there shows in the next list. If it was only moved, it stays one.
-    client.memory.sent.delete(relative);
-    throw error;
+    cycle.memory.sent.delete(relative);
+    // Or an earlier cycle has sent it, and the server has only now completed that.
+    const there = (await cycle.fileList()).find(({ path }) => path === relative);
+    const isSame = there && (await isSameContent(cycle, there, { path: relative, hash, size }));
+    if (!isSame) throw error;
+    return { id: there.id, revision: there.revision, hash };
   }
 }
 
@@ -80,7 +87,7 @@ function changedMeanwhile(): Error {
 type Begun = { uploadId: string; chunkSize: number; offset: number };
 
 async function sendChunks(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   {
     route,
     filename,
@@ -95,7 +102,7 @@ async function sendChunks(
     while (offset < size) {
       const chunk = Buffer.allocUnsafe(Math.min(chunkSize, size - offset));
       if (!(await isFilled(file, chunk, offset))) throw changedMeanwhile();
-      const answer = await client.request(route, {
+      const answer = await cycle.request(route, {
         method: "PUT",
         raw: chunk,
         headers: { "Upload-Offset": String(offset) },
@@ -124,8 +131,8 @@ async function isFilled(file: number, chunk: Buffer, offset: number): Promise<bo
 }
 
 /** Nothing for a file that is being written to. */
-async function hashNow(client: WorkspaceSync, filename: string): Promise<string | undefined> {
-  const checked = () => client.assertOpen();
+async function hashNow(cycle: RunningCycle, filename: string): Promise<string | undefined> {
+  const checked = () => cycle.assertOpen();
   return hashedFile(filename, checked).then(
     ({ hash }) => hash,
     () => checked() as undefined,
@@ -134,11 +141,11 @@ async function hashNow(client: WorkspaceSync, filename: string): Promise<string 
 
 /** For requests whose answer says nothing that matters. */
 export async function discardRequest(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   route: string,
   body?: Record<string, unknown>,
 ): Promise<void> {
-  const answer = await client.request(route, { method: "DELETE", ...(body && { body }) });
+  const answer = await cycle.request(route, { method: "DELETE", ...(body && { body }) });
   await answer.body?.cancel();
 }
 

@@ -8,7 +8,8 @@ import type { SyncIssue } from "../../core/model/connection-view";
 import { isAtOrBelow } from "../sync-rules";
 import { isTooLongHere } from "./name-length";
 import { finder } from "./remote-files";
-import type { BothSides, WorkspaceSync } from "./workspace-sync";
+import type { RunningCycle } from "./running-cycle";
+import type { BothSides } from "./workspace-sync";
 
 export class WaitingPlaces {
   readonly #places = new Set<string>();
@@ -106,14 +107,14 @@ function* withFoldersAround(path: string): Generator<string> {
 }
 
 /** A file that the server has given such a name stays here under its earlier one. */
-export function passByLongNames({ waiting, modeFor }: WorkspaceSync, { remote }: BothSides): void {
+export function passByLongNames({ waiting, modeFor }: RunningCycle, { remote }: BothSides): void {
   for (const path of remote.keys())
     if (isTooLongHere(path) && modeFor(path) === "two-way") waiting.addTooLong(path);
 }
 
 /** A file that was moved into a place that waits, or out of one, on either side, waits at both ends. */
 export function tieMovedFiles(
-  { waiting, memory }: WorkspaceSync,
+  { waiting, memory }: RunningCycle,
   { remote }: Pick<BothSides, "remote">,
 ): void {
   const moves: [string, string][] = [];

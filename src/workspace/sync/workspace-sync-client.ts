@@ -7,13 +7,11 @@ import type { LocalSyncChange } from "../../core/services/workspace";
 import { validOrigin } from "../connection/network-route";
 import { pendingFolderMove } from "./folders/move-folders";
 import { rememberFormerPairing } from "./former-pairing";
-import type { HashedFile } from "./hashed-file";
 import { assertFollows, rememberLocalOperation } from "./local-operations";
 import { lostFiles, settleLostFiles } from "./lost-files";
 import { RunningCycle } from "./running-cycle";
-import { SelectionSpelling } from "./selection-spelling";
-import { SetAside } from "./set-aside";
 import { runCycle } from "./sync-cycle";
+import { SyncKnowledge } from "./sync-knowledge";
 import { SyncMemory } from "./sync-memory";
 import { SyncRequests } from "./sync-requests";
 import type {
@@ -21,7 +19,6 @@ import type {
   CycleResult,
   MakeSync,
   SyncConfig,
-  SyncKnowledge,
   SyncOptions,
   SyncRules,
 } from "./workspace-sync";
@@ -29,15 +26,12 @@ import type {
 export const makeWorkspaceSync: MakeSync = (config, options) =>
   new WorkspaceSyncClient(config, options);
 
-export class WorkspaceSyncClient implements ConnectedSync, SyncKnowledge {
+export class WorkspaceSyncClient implements ConnectedSync {
   readonly config: SyncConfig;
   readonly options: SyncOptions;
   readonly root: string;
   readonly memory: SyncMemory;
-  readonly fingerprints = new Map<string, HashedFile>();
-  readonly setAside = new SetAside();
-  readonly spelling: SelectionSpelling;
-  heldThere: ReadonlySet<string> = new Set();
+  readonly knowledge: SyncKnowledge;
   /** Of the latest cycle. */
   #requests: SyncRequests | undefined;
 
@@ -47,7 +41,7 @@ export class WorkspaceSyncClient implements ConnectedSync, SyncKnowledge {
     this.options = options;
     this.root = realpathSync.native(config.root);
     if (lstatSync(config.root).isSymbolicLink()) throw new Error("Select a real local folder");
-    this.spelling = new SelectionSpelling(this.root);
+    this.knowledge = new SyncKnowledge(this.root);
     const { statePath, origin } = config;
     const places = { statePath, origin, root: this.root };
     this.memory = new SyncMemory(places);
@@ -56,6 +50,10 @@ export class WorkspaceSyncClient implements ConnectedSync, SyncKnowledge {
 
   get folderState() {
     return this.memory.folderHead;
+  }
+
+  get heldThere() {
+    return this.knowledge.heldThere;
   }
 
   get isServerSilent() {

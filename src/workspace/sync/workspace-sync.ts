@@ -1,25 +1,14 @@
 // Sync as others see it. The connection makes a client for its pairing, and lets it run one cycle
-// after the other. The parts of a cycle work on what that knows, and go through it to the server and
-// to the disk.
+// after the other. What the parts of a cycle share is in `running-cycle.ts`.
 
-import type {
-  ConnectionSettings,
-  SyncIssue,
-  SyncNews,
-  SyncRule,
-} from "../../core/model/connection-view";
+import type { ConnectionSettings, SyncIssue, SyncNews } from "../../core/model/connection-view";
 import type { FileStamp } from "../../core/files/read-regular-file";
 import type { LocalSyncChange, RemoteAdoptions } from "../../core/services/workspace";
 import type { HttpsClients } from "../connection/https-client";
 import type { NetworkRoute } from "../connection/network-route";
 import type { RuleBook } from "../rule-book";
-import type { SyncMode } from "../sync-rules";
-import type { HashedFile } from "./hashed-file";
-import type { FolderMoveRequest, FolderRow, ServerFileRow } from "./server-rows";
-import type { SetAside } from "./set-aside";
-import type { SyncMemory } from "./sync-memory";
-import type { DirectoryProof, FolderHead } from "./sync-state";
-import type { WaitingPlaces } from "./waiting-places";
+import type { FolderMoveRequest, ServerFileRow } from "./server-rows";
+import type { FolderHead } from "./sync-state";
 
 /** What makes a pairing this one. */
 export type SyncConfig = Pick<ConnectionSettings, "origin" | "remoteFolder"> & {
@@ -113,73 +102,4 @@ export type LocalEntry = {
 export type BothSides = {
   local: Map<string, LocalEntry>;
   remote: Map<string, ServerFileRow>;
-};
-
-/** What a client knows from one cycle to the next. */
-export interface SyncKnowledge {
-  readonly config: SyncConfig;
-  readonly options: SyncOptions;
-  /** The real path of the workspace. */
-  readonly root: string;
-  /** What both sides agreed on, and what is still to be carried to the server. */
-  readonly memory: SyncMemory;
-  /** By workspace path. */
-  readonly fingerprints: Map<string, HashedFile>;
-  readonly setAside: SetAside;
-  heldThere: ReadonlySet<string>;
-}
-
-/** What the parts of a cycle share. It ends with the cycle, and with it all that still waits. */
-export interface WorkspaceSync extends SyncKnowledge {
-  /** The rules that people chose. */
-  readonly chosen: readonly SyncRule[];
-  /** All that hold. */
-  readonly selections: readonly SyncRule[];
-  waiting: WaitingPlaces;
-  /** What the cycle has put into the Trash, because the server has it no more. */
-  takenAway: string[];
-  /**
-   * Files that both sides had, and where the server has them now: outside of what is synced with
-   * this computer. From the latest list.
-   */
-  strays: ReadonlyMap<string, string>;
-
-  /** Places that wait are "off". */
-  modeFor(path: string): SyncMode;
-  /** Where a workspace path is on the server. The empty one is the workspace itself. */
-  serverPath(path: string): string;
-  /** Folders that a sync rule spells unlike the disk, or unlike these paths of the server, wait. */
-  passByOddRules(remote: Iterable<string>): void;
-  /** Run before every change here, and again after every wait. */
-  assertLocalCommit(): void;
-  /** Only asks whether the cycle goes on. For long work, again and again. */
-  assertOpen(): void;
-  /** Runs a change of one file, here or there. The folders around it must stay the same meanwhile. */
-  transferring<Result>(path: string, transfer: () => Promise<Result>): Promise<Result>;
-
-  /**
-   * `route` begins below "/api/native". What changes the server is sent only while
-   * `assertLocalCommit` holds. A refusal of the server carries its `status`.
-   */
-  request(route: string, options?: SyncRequest): Promise<Response>;
-  /** All files in the workspace's folder on the server, by workspace path. */
-  fileList(): Promise<ServerFileRow[]>;
-  /** The latest list came from a server that knows folders. */
-  serverKnowsFolders: boolean;
-  /** The clock of a server that moves folders as a whole, in its latest list of folders. */
-  serverFolderMoveServerTime: number | null;
-
-  /** The workspace's folder on the server, which every request then names. */
-  activeWorkspaceRoot: Pick<FolderRow, "id" | "path"> | undefined;
-  /** The workspace folder, once it is proven to be the one of the saved state. */
-  activeWorkspaceGeneration: DirectoryProof | undefined;
-}
-
-export type SyncRequest = {
-  method?: string;
-  /** Sent as JSON. */
-  body?: Record<string, unknown>;
-  /** Sent as they are. */
-  raw?: Uint8Array;
-  headers?: Record<string, string>;
 };

@@ -8,7 +8,8 @@ import { isServerId } from "../file-list";
 import { aboutOneEntry, asFileAction, isAboutOneEntry } from "../one-entry";
 import type { ServerFileRow } from "../server-rows";
 import type { FileBase } from "../sync-state";
-import type { BothSides, WorkspaceSync } from "../workspace-sync";
+import type { RunningCycle } from "../running-cycle";
+import type { BothSides } from "../workspace-sync";
 import { isWithin, moveAlong, rebased } from "./folder-context";
 import { caseOnly, isMissingRoute } from "./folder-rows";
 
@@ -35,7 +36,7 @@ function caseFolderChange(source: string, destination: string): FolderChange | u
 
 /** Whether the files of a renamed folder tell of this change alone. */
 export function isWholeCaseRename(
-  { memory, modeFor }: WorkspaceSync,
+  { memory, modeFor }: RunningCycle,
   { local, remote }: BothSides,
   source: string,
   destination: string,
@@ -65,11 +66,8 @@ function isSameVersion(row: ServerFileRow | undefined, base: FileBase): boolean 
 }
 
 /** Renames folders on the server that were renamed here. */
-export async function applyLocalCaseFolders(
-  client: WorkspaceSync,
-  sides: BothSides,
-): Promise<void> {
-  const { memory } = client;
+export async function applyLocalCaseFolders(cycle: RunningCycle, sides: BothSides): Promise<void> {
+  const { memory } = cycle;
   const changes = new Map<string, FolderChange & { files: string[] }>();
   for (const [file, { away }] of memory.files) {
     const change = away?.to && caseFolderChange(file, away.to);
@@ -81,41 +79,37 @@ export async function applyLocalCaseFolders(
   for (const { source, destination, files } of changes.values()) {
     if (!files.some((file) => sides.remote.has(file))) continue;
     // Otherwise the folder itself has told where it belongs, and its files follow one by one.
-    if (client.serverKnowsFolders && !isWholeCaseRename(client, sides, source, destination))
-      continue;
+    if (cycle.serverKnowsFolders && !isWholeCaseRename(cycle, sides, source, destination)) continue;
     const known = [...memory.files.keys()].filter((file) => isWithin(file, source));
     if (known.length > mostFiles)
-      client.waiting.addInDoubt(
+      cycle.waiting.addInDoubt(
         destination,
         `This folder was “${source}”. With more than 10,000 files, only an updated Tamwick server can follow that. Update it, or give the folder its earlier name.`,
         [source],
       );
-    else if (
-      known.length !== files.length ||
-      !isWholeCaseRename(client, sides, source, destination)
-    )
-      client.waiting.addInDoubt(
+    else if (known.length !== files.length || !isWholeCaseRename(cycle, sides, source, destination))
+      cycle.waiting.addInDoubt(
         destination,
         `This folder was “${source}”, and not all of its files are as they were on the server. Give it its earlier name until they are synced.`,
         [source],
       );
-    else await renameFolderThere(client, sides, { source, destination });
+    else await renameFolderThere(cycle, sides, { source, destination });
   }
 }
 
 async function renameFolderThere(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   { remote }: BothSides,
   { source, destination }: FolderChange,
 ): Promise<void> {
-  const { memory } = client;
+  const { memory } = cycle;
   const rows = [...remote.values()].filter(({ path }) => isWithin(path, source));
   const request = {
-    source: client.serverPath(source),
-    destination: client.serverPath(destination),
-    files: rows.map(({ id, revision, path }) => ({ id, revision, path: client.serverPath(path) })),
+    source: cycle.serverPath(source),
+    destination: cycle.serverPath(destination),
+    files: rows.map(({ id, revision, path }) => ({ id, revision, path: cycle.serverPath(path) })),
   };
-  const answer = await client
+  const answer = await cycle
     .request("/folders/case-path", { method: "PATCH", body: request })
     .catch((error: unknown) => {
       throw isMissingRoute(error)
@@ -126,7 +120,7 @@ async function renameFolderThere(
         : error;
     });
   const reply = await syncReply(answer);
-  client.assertLocalCommit();
+  cycle.assertLocalCommit();
   const isSameRename =
     isRecord(reply) &&
     reply.source === request.source &&
@@ -140,7 +134,7 @@ async function renameFolderThere(
   for (const row of rows) {
     const target = rebased(row.path, source, destination);
     const now = renamed.get(row.id);
-    if (now?.path !== client.serverPath(target) || now.revision !== row.revision + 1)
+    if (now?.path !== cycle.serverPath(target) || now.revision !== row.revision + 1)
       throw new Error("Invalid server folder file acknowledgment. Local files are preserved.");
   }
   for (const row of rows) {
@@ -166,10 +160,10 @@ function renamedFiles(files: unknown[]): Map<string, Record<string, unknown>> {
 
 /** Renames folders here that were renamed on the server, where only their files tell of it. */
 export async function reconcileRemoteCaseFolders(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   sides: BothSides,
 ): Promise<void> {
-  const { memory } = client;
+  const { memory } = cycle;
   const byId = new Map([...sides.remote.values()].map((row) => [row.id, row]));
   const changes = new Map<string, FolderChange>();
   for (const [file, base] of memory.files) {
@@ -179,24 +173,24 @@ export async function reconcileRemoteCaseFolders(
     if (change) changes.set(`${change.source}/${change.destination}`, change);
   }
   for (const change of changes.values()) {
-    if (client.waiting.has(change.source)) continue;
+    if (cycle.waiting.has(change.source)) continue;
     try {
-      await adoptCaseFolder(client, sides, { ...change, byId });
+      await adoptCaseFolder(cycle, sides, { ...change, byId });
     } catch (error) {
       if (!isAboutOneEntry(error)) throw error;
       const { message } = error as Error;
       const sentence = `Your server calls this folder “${change.destination}”. ${message}`;
-      client.waiting.addInDoubt(change.source, sentence, [change.destination]);
+      cycle.waiting.addInDoubt(change.source, sentence, [change.destination]);
     }
   }
 }
 
 async function adoptCaseFolder(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   { local, remote }: BothSides,
   { source, destination, byId }: FolderChange & { byId: Map<string, ServerFileRow> },
 ): Promise<void> {
-  const { memory, selections, modeFor } = client;
+  const { memory, selections, modeFor } = cycle;
   const scope = [
     source,
     ...selections
@@ -242,12 +236,12 @@ async function adoptCaseFolder(
         "It holds files that the server doesn’t have. Rename the folder yourself, and they are synced.",
       );
 
-  const { localCaseDirectoryRename } = client.options;
+  const { localCaseDirectoryRename } = cycle.options;
   if (!localCaseDirectoryRename)
     throw aboutOneEntry(
       "This client cannot safely adopt a case-only server folder rename. Local files are preserved.",
     );
-  await asFileAction(client, (check) => localCaseDirectoryRename(source, destination, check));
-  moveAlong(source, destination, local, client.fingerprints, memory.files);
+  await asFileAction(cycle, (check) => localCaseDirectoryRename(source, destination, check));
+  moveAlong(source, destination, local, cycle.knowledge.fingerprints, memory.files);
   memory.save();
 }

@@ -5,11 +5,12 @@ import { safePath } from "../../../core/files/safe-path";
 import { isAtOrBelow } from "../../sync-rules";
 import type { FolderRow } from "../server-rows";
 import type { DirectoryProof, FolderReceipt } from "../sync-state";
-import type { BothSides, WorkspaceSync } from "../workspace-sync";
+import type { RunningCycle } from "../running-cycle";
+import type { BothSides } from "../workspace-sync";
 import { folderRole, localFolderList, type LocalFolders } from "./local-folders";
 
 export type FolderContext = {
-  client: WorkspaceSync;
+  cycle: RunningCycle;
   sides: BothSides;
   /** The folders here, and those of the server, by workspace path. */
   here: LocalFolders;
@@ -27,8 +28,8 @@ export type FolderContext = {
 };
 
 /** The server's folders below the workspace's own, by workspace path. */
-export function workspaceRows(client: WorkspaceSync, rows: FolderRow[]): Map<string, FolderRow> {
-  const below = `${client.serverPath("")}/`;
+export function workspaceRows(cycle: RunningCycle, rows: FolderRow[]): Map<string, FolderRow> {
+  const below = `${cycle.serverPath("")}/`;
   return new Map(
     rows
       .filter(({ path }) => path.startsWith(below))
@@ -37,15 +38,15 @@ export function workspaceRows(client: WorkspaceSync, rows: FolderRow[]): Map<str
 }
 
 /** Those of them that have a role here. */
-export function selectedRows(client: WorkspaceSync, rows: FolderRow[]): Map<string, FolderRow> {
+export function selectedRows(cycle: RunningCycle, rows: FolderRow[]): Map<string, FolderRow> {
   return new Map(
-    [...workspaceRows(client, rows)].filter(([relative]) => folderRole(client, relative)),
+    [...workspaceRows(cycle, rows)].filter(([relative]) => folderRole(cycle, relative)),
   );
 }
 
-export function selectedRoot(client: WorkspaceSync, rows: FolderRow[]): FolderRow | undefined {
-  const { folderHead } = client.memory;
-  const name = client.serverPath("");
+export function selectedRoot(cycle: RunningCycle, rows: FolderRow[]): FolderRow | undefined {
+  const { folderHead } = cycle.memory;
+  const name = cycle.serverPath("");
   const root = rows.find(({ path }) => path === name);
   if (folderHead && !folderHead.identityOnly && folderHead.rootId !== root?.id)
     throw new Error(
@@ -65,13 +66,13 @@ export function placesByProof(folders: LocalFolders): Map<string, string> {
 }
 
 /** Whether one of the folders around a path stands elsewhere by now. One that is gone doesn't. */
-export async function hasMovedAway(client: WorkspaceSync, relative: string): Promise<boolean> {
-  const { folders } = client.memory;
+export async function hasMovedAway(cycle: RunningCycle, relative: string): Promise<boolean> {
+  const { folders } = cycle.memory;
   const missing = parentPaths(relative).find(
-    (folder) => folders.has(folder) && !entryAt(safePath(client.root, folder)),
+    (folder) => folders.has(folder) && !entryAt(safePath(cycle.root, folder)),
   );
   if (missing === undefined) return false;
-  const places = placesByProof(await localFolderList(client));
+  const places = placesByProof(await localFolderList(cycle));
   return places.has(proofKey(folders.get(missing)!));
 }
 

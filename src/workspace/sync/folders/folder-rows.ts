@@ -6,7 +6,7 @@ import { syncFilePage, syncReply } from "../../connection/sync-replies";
 import { folderPath } from "../../folder-path";
 import { isCount, isServerId, isSnapshot } from "../file-list";
 import type { FolderRow } from "../server-rows";
-import type { WorkspaceSync } from "../workspace-sync";
+import type { RunningCycle } from "../running-cycle";
 
 const foldersPerPage = 200;
 const mostPages = 51;
@@ -23,7 +23,7 @@ type FolderPage = {
 };
 
 /** All folders of the account. Notes whether the server moves them as a whole. */
-export async function readSyncFolders(client: WorkspaceSync): Promise<FolderRow[]> {
+export async function readSyncFolders(cycle: RunningCycle): Promise<FolderRow[]> {
   const rows: FolderRow[] = [];
   const ids = new Set<string>();
   const paths = new Set<string>();
@@ -31,7 +31,7 @@ export async function readSyncFolders(client: WorkspaceSync): Promise<FolderRow[
   let cursor = "";
 
   for (let pages = 0; pages < mostPages; pages += 1) {
-    const answer = await client.request(
+    const answer = await cycle.request(
       `/folders${cursor && `?after=${encodeURIComponent(cursor)}`}`,
       {
         headers: {
@@ -63,7 +63,7 @@ export async function readSyncFolders(client: WorkspaceSync): Promise<FolderRow[
     if (page.next === null) {
       if (rows.length !== page.total) throw preserved("Incomplete sync folder list");
       checkParents(rows);
-      client.serverFolderMoveServerTime = first.moveTime;
+      cycle.serverFolderMoveServerTime = first.moveTime;
       return rows;
     }
     if (page.folders.length === 0 || page.next !== cursor || rows.length >= page.total)
@@ -119,27 +119,27 @@ function preserved(what: string): Error {
 
 /** Creates the folder for a workspace path. The empty one is the workspace itself. */
 export async function createRemote(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   relative: string,
   parentId: string | null,
 ): Promise<FolderRow> {
-  const path = folderPath(client.serverPath(relative)); // a level deeper than here
-  const reply = await asked(client, "POST", "/folders", { path, parentId });
+  const path = folderPath(cycle.serverPath(relative)); // a level deeper than here
+  const reply = await asked(cycle, "POST", "/folders", { path, parentId });
   const row = folderRow(reply);
   if (row.path !== path || row.parentId !== parentId)
     throw new Error(
       "The server folder acknowledgment differs from the selected workspace. Local folders are preserved.",
     );
-  client.assertLocalCommit();
+  cycle.assertLocalCommit();
   return row;
 }
 
 /** Deletes a folder as it is in the list. */
 export async function deleteFolderThere(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   { id, path, parentId }: FolderRow,
 ): Promise<void> {
-  const reply = await asked(client, "DELETE", `/folders/${encodeURIComponent(id)}`, {
+  const reply = await asked(cycle, "DELETE", `/folders/${encodeURIComponent(id)}`, {
     path,
     parentId,
   });
@@ -164,7 +164,7 @@ type EmptyFolderMove = {
 
 /** Moves a folder without files. Gives its tree at the new place. */
 export async function moveEmptyFolderThere(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   { source, destination, folder, destinationParentId, tree }: EmptyFolderMove,
 ): Promise<FolderRow[]> {
   const moved = (path: string) => destination + path.slice(source.length);
@@ -177,17 +177,17 @@ export async function moveEmptyFolderThere(
     reply.files.length === 0;
 
   if (caseOnly(source, destination)) {
-    const reply = await asked(client, "PATCH", "/folders/case-path", {
+    const reply = await asked(cycle, "PATCH", "/folders/case-path", {
       source,
       destination,
       files: [],
     });
-    client.assertLocalCommit();
+    cycle.assertLocalCommit();
     if (!isSameMove(reply)) throw new Error("Invalid server empty-folder rename acknowledgment.");
     return tree.map((row) => ({ ...row, path: moved(row.path) }));
   }
 
-  const reply = await asked(client, "PATCH", "/folders/move-path", {
+  const reply = await asked(cycle, "PATCH", "/folders/move-path", {
     source,
     destination,
     files: [],
@@ -203,7 +203,7 @@ export async function moveEmptyFolderThere(
         )
       : error;
   });
-  client.assertLocalCommit();
+  cycle.assertLocalCommit();
   if (!isSameMove(reply)) throw new Error("Invalid server empty-folder rename acknowledgment.");
   const { parentId, folders } = reply;
   if (parentId !== destinationParentId || !Array.isArray(folders) || folders.length !== tree.length)
@@ -236,10 +236,10 @@ export function isMissingRoute(error: unknown): boolean {
 }
 
 async function asked(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   method: string,
   route: string,
   body: Record<string, unknown>,
 ): Promise<unknown> {
-  return syncReply(await client.request(route, { method, body }));
+  return syncReply(await cycle.request(route, { method, body }));
 }

@@ -9,7 +9,7 @@ import { isFolderPath } from "../../folder-path";
 import { isAtOrBelow } from "../../sync-rules";
 import { takeTurns } from "../../turns";
 import { Spellings } from "../spellings";
-import type { WorkspaceSync } from "../workspace-sync";
+import type { RunningCycle } from "../running-cycle";
 import { directoryStamp, isSameDirectory, type DirectoryStamp } from "./directory-generation";
 
 /** By workspace path. */
@@ -22,42 +22,39 @@ const mostFolders = 10_000;
  * A folder with the action "Keep on this computer and the server" is synced. One that only
  * lies above such folders is there on both sides, but neither moved nor removed.
  */
-export function folderRole(
-  client: WorkspaceSync,
-  relative: string,
-): "sync" | "ancestor" | undefined {
-  if (client.modeFor(relative) === "two-way") return "sync";
-  const leadsToSync = client.selections.some(
+export function folderRole(cycle: RunningCycle, relative: string): "sync" | "ancestor" | undefined {
+  if (cycle.modeFor(relative) === "two-way") return "sync";
+  const leadsToSync = cycle.selections.some(
     ({ path, mode }) => mode === "two-way" && path.startsWith(`${relative}/`),
   );
   return leadsToSync ? "ancestor" : undefined;
 }
 
 /** Whether a folder is synced with everything in it. */
-export function isSelectedTree(client: WorkspaceSync, relative: string): boolean {
+export function isSelectedTree(cycle: RunningCycle, relative: string): boolean {
   return (
-    folderRole(client, relative) === "sync" &&
-    client.selections.every(({ path, mode }) => !isAtOrBelow(path, relative) || mode === "two-way")
+    folderRole(cycle, relative) === "sync" &&
+    cycle.selections.every(({ path, mode }) => !isAtOrBelow(path, relative) || mode === "two-way")
   );
 }
 
 /** Collects folders as they are found, within the limits of what both sides can hold. */
 export class FolderList {
   readonly folders: LocalFolders = new Map();
-  readonly #client: WorkspaceSync;
+  readonly #cycle: RunningCycle;
   readonly #spellings: Spellings;
 
-  constructor(client: WorkspaceSync) {
-    this.#client = client;
-    this.#spellings = new Spellings(client.memory.folders, client.waiting);
+  constructor(cycle: RunningCycle) {
+    this.#cycle = cycle;
+    this.#spellings = new Spellings(cycle.memory.folders, cycle.waiting);
   }
 
   /** Leaves out folders without a role. False for one that waits, with all that is in it. */
   add(relative: string): boolean {
-    if (!folderRole(this.#client, relative)) return true;
-    if (!isFolderPath(this.#client.serverPath(relative))) {
+    if (!folderRole(this.#cycle, relative)) return true;
+    if (!isFolderPath(this.#cycle.serverPath(relative))) {
       const error = "This folder lies too deep for your server. Move it up, or shorten its path.";
-      this.#client.waiting.addInDoubt(relative, error);
+      this.#cycle.waiting.addInDoubt(relative, error);
       return false;
     }
     if (!this.#spellings.takes(relative)) return false;
@@ -65,7 +62,7 @@ export class FolderList {
       throw new Error(
         `The workspace exceeds the 10,000-folder sync limit with “${relative}”. Choose “Keep on this computer” for some folders in the connection settings. Local folders are preserved.`,
       );
-    const folder = safePath(this.#client.root, relative);
+    const folder = safePath(this.#cycle.root, relative);
     const status = lstatSync(folder, { bigint: true, throwIfNoEntry: false });
     if (!status?.isDirectory()) return false;
     this.folders.set(relative, directoryStamp(status));
@@ -74,14 +71,14 @@ export class FolderList {
 }
 
 /** The folders of this moment. The scan of the files has found them, too. */
-export async function localFolderList(client: WorkspaceSync): Promise<LocalFolders> {
-  client.assertLocalCommit();
-  const list = new FolderList(client);
-  const turn = takeTurns(() => client.assertOpen());
+export async function localFolderList(cycle: RunningCycle): Promise<LocalFolders> {
+  cycle.assertLocalCommit();
+  const list = new FolderList(cycle);
+  const turn = takeTurns(() => cycle.assertOpen());
   let entries = 0;
 
   async function visit(folder: string) {
-    for (const entry of entriesOf(path.join(client.root, folder))) {
+    for (const entry of entriesOf(path.join(cycle.root, folder))) {
       if (isReservedName(entry.name)) continue;
       entries += 1;
       if (entries > mostEntries)
@@ -91,9 +88,9 @@ export async function localFolderList(client: WorkspaceSync): Promise<LocalFolde
       await turn();
       if (entry.isFile()) continue;
       const relative = folder ? `${folder}/${entry.name}` : entry.name;
-      if (!folderRole(client, relative)) continue;
+      if (!folderRole(cycle, relative)) continue;
       // The scan has told of names that aren't proper text.
-      if (relative.includes("\ufffd") && !entryAt(path.join(client.root, relative))) continue;
+      if (relative.includes("\ufffd") && !entryAt(path.join(cycle.root, relative))) continue;
       // The scan has told of links, too.
       if (entry.isDirectory() && list.add(relative)) await visit(relative);
     }
@@ -104,9 +101,9 @@ export async function localFolderList(client: WorkspaceSync): Promise<LocalFolde
 }
 
 /** Whether all these folders are still where they were. */
-export function areStillThere(client: WorkspaceSync, folders: LocalFolders): boolean {
+export function areStillThere(cycle: RunningCycle, folders: LocalFolders): boolean {
   for (const [relative, stamp] of folders) {
-    const status = lstatSync(path.join(client.root, relative), {
+    const status = lstatSync(path.join(cycle.root, relative), {
       bigint: true,
       throwIfNoEntry: false,
     });

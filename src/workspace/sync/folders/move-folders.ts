@@ -19,7 +19,8 @@ import { finder, listFilesAnew } from "../remote-files";
 import type { FolderMoveRequest, ServerFileRow } from "../server-rows";
 import type { FileBase } from "../sync-state";
 import { WaitingPlaces } from "../waiting-places";
-import type { LocalEntry, SyncKnowledge, WorkspaceSync } from "../workspace-sync";
+import type { RunningCycle } from "../running-cycle";
+import type { LocalEntry } from "../workspace-sync";
 import { isWholeCaseRename, type FolderChange } from "./case-folders";
 import {
   isWithin,
@@ -41,12 +42,12 @@ import { byDepth, isSelectedTree, localFolderList } from "./local-folders";
 type MovedFolder = { saved: string; here: string | undefined; there: string };
 
 /** Fails while the rules of its folders are others than those under which the saved move began. */
-export function assertCanFinishPending(client: WorkspaceSync): void {
-  const request = pendingFolderMove(client);
+export function assertCanFinishPending(cycle: RunningCycle): void {
+  const request = pendingFolderMove(cycle);
   if (!request) return;
-  const before = JSON.parse(client.memory.folderHead!.selectionKey) as SyncRule[];
-  const ends = Object.values(belowWorkspace(client, request));
-  const rules = { chosen: client.chosen, rules: client.selections };
+  const before = JSON.parse(cycle.memory.folderHead!.selectionKey) as SyncRule[];
+  const ends = Object.values(belowWorkspace(cycle, request));
+  const rules = { chosen: cycle.chosen, rules: cycle.selections };
   if (!ends.every((folder) => isSyncedAs(before, rules, folder)))
     throw new Error(
       `The saved folder move needs attention. All local and server copies are preserved. “${request.source}” is on its way to “${request.destination}” on the server, and the sync rules of these folders have changed meanwhile. Choose “Use original sync selections” in the connection settings to finish it.`,
@@ -54,34 +55,33 @@ export function assertCanFinishPending(client: WorkspaceSync): void {
 }
 
 /** Each step changes what the next one finds, so all is looked at anew after it. */
-export async function prepareWorkspaceFolderMoves(cycle: FolderContext): Promise<void> {
-  for (let step = nextStep(cycle); step; step = nextStep(cycle)) {
-    cycle.client.assertLocalCommit();
+export async function prepareWorkspaceFolderMoves(context: FolderContext): Promise<void> {
+  for (let step = nextStep(context); step; step = nextStep(context)) {
+    context.cycle.assertLocalCommit();
     await step();
-    cycle.client.memory.save();
+    context.cycle.memory.save();
   }
-  const { client, here, there } = cycle;
-  client.waiting = waitingFolders(cycle, movedFolders(cycle));
+  const { cycle, here, there } = context;
+  cycle.waiting = waitingFolders(context, movedFolders(context));
   for (const folders of [here, there])
-    for (const folder of [...folders.keys()])
-      if (client.waiting.has(folder)) folders.delete(folder);
+    for (const folder of [...folders.keys()]) if (cycle.waiting.has(folder)) folders.delete(folder);
 }
 
 /**
  * What the server has moved while a file in it is open here, or given too long a name, with all
  * whose places meet it.
  */
-function waitingFolders(cycle: FolderContext, folders: MovedFolder[]): WaitingPlaces {
-  const { client } = cycle;
-  const waiting = new WaitingPlaces(client.waiting);
+function waitingFolders(context: FolderContext, folders: MovedFolder[]): WaitingPlaces {
+  const { cycle } = context;
+  const waiting = new WaitingPlaces(cycle.waiting);
   waiting.tie(folders.map(placesOf));
-  const isOpen = (folder: string) => client.options.isOpen?.(safePath(client.root, folder));
-  for (const { source, destination } of otherSpellings(cycle))
+  const isOpen = (folder: string) => cycle.options.isOpen?.(safePath(cycle.root, folder));
+  for (const { source, destination } of otherSpellings(context))
     if (isOpen(source)) waiting.addOpen(source, [destination]);
   for (const { saved, here, there } of folders) {
     if (here === undefined || here === there || waiting.has(here)) continue;
-    if (there === saved && client.serverFolderMoveServerTime !== null) continue;
-    else if (there === saved && isLeftForLater(cycle, { saved, here })) continue;
+    if (there === saved && cycle.serverFolderMoveServerTime !== null) continue;
+    else if (there === saved && isLeftForLater(context, { saved, here })) continue;
     else if (there === saved)
       waiting.addInDoubt(
         here,
@@ -89,23 +89,23 @@ function waitingFolders(cycle: FolderContext, folders: MovedFolder[]): WaitingPl
         [saved],
       );
     else if (isOpen(here)) waiting.addOpen(here, [saved, there]);
-    else if (!mayMove(client, here)) waiting.addClosed(here, [here, saved, there]);
+    else if (!mayMove(cycle, here)) waiting.addClosed(here, [here, saved, there]);
   }
   for (const folder of folders)
-    if (holdsWaiting(client, waiting, folder)) waiting.add(placesOf(folder));
-  for (const folder of [...cycle.there.keys()].filter(isTooLongHere).sort(byDepth))
+    if (holdsWaiting(cycle, waiting, folder)) waiting.add(placesOf(folder));
+  for (const folder of [...context.there.keys()].filter(isTooLongHere).sort(byDepth))
     if (!waiting.has(folder)) waiting.addTooLong(folder);
   return waiting;
 }
 
-function mayMove({ root }: WorkspaceSync, folder: string): boolean {
+function mayMove({ root }: RunningCycle, folder: string): boolean {
   const place = safePath(root, folder);
   return mayChange(path.dirname(place)) && mayChange(place);
 }
 
 /** A file that both sides have can't be left behind when its folder moves. */
 function holdsWaiting(
-  { memory }: WorkspaceSync,
+  { memory }: RunningCycle,
   waiting: WaitingPlaces,
   folder: MovedFolder,
 ): boolean {
@@ -122,13 +122,13 @@ function placesOf({ saved, here, there }: MovedFolder): string[] {
   return [saved, there, ...(here === undefined ? [] : [here])];
 }
 
-function nextStep(cycle: FolderContext): (() => Promise<void> | void) | undefined {
-  const all = movedFolders(cycle);
-  const waiting = waitingFolders(cycle, all);
-  const [other] = otherSpellings(cycle).filter(({ source }) => !waiting.has(source));
+function nextStep(context: FolderContext): (() => Promise<void> | void) | undefined {
+  const all = movedFolders(context);
+  const waiting = waitingFolders(context, all);
+  const [other] = otherSpellings(context).filter(({ source }) => !waiting.has(source));
   if (other)
     return () =>
-      moveHere(cycle, { saved: other.source, here: other.source, there: other.destination });
+      moveHere(context, { saved: other.source, here: other.source, there: other.destination });
   const folders = all.filter((folder) => !placesOf(folder).some((place) => waiting.has(place)));
   const blocked: MovedFolder[] = [];
   const later: { saved: string; here: string }[] = [];
@@ -142,38 +142,38 @@ function nextStep(cycle: FolderContext): (() => Promise<void> | void) | undefine
     if (goesAlong) continue;
     const isStuck =
       isWithin(here.toLowerCase(), saved.toLowerCase()) ||
-      isTakenThere(cycle, saved, here) ||
-      !isSelectedTree(cycle.client, here);
+      isTakenThere(context, saved, here) ||
+      !isSelectedTree(context.cycle, here);
     if (isStuck) blocked.push(folder);
-    else if (isLeftForLater(cycle, { saved, here })) later.push({ saved, here });
+    else if (isLeftForLater(context, { saved, here })) later.push({ saved, here });
     else if (waitsForParent(folders, here)) blocked.push(folder);
-    else return () => moveThere(cycle, saved, here);
+    else return () => moveThere(context, saved, here);
   }
   for (const folder of folders.toSorted((one, other) => byDepth(one.there, other.there))) {
     const { saved, here, there } = folder;
     if (there === saved) continue;
-    if (here === undefined) return () => void cycle.client.memory.folders.delete(saved); // it comes back
+    if (here === undefined) return () => void context.cycle.memory.folders.delete(saved); // it comes back
     if (here === there)
-      return () => settle(cycle, { source: saved, destination: there, isServerMove: true });
+      return () => settle(context, { source: saved, destination: there, isServerMove: true });
     const isStuck =
       isWithin(there, here) ||
       (isLibraryFolder(here) && !caseOnly(here, there)) ||
-      ![saved, here, there].every((place) => isSelectedTree(cycle.client, place)) ||
-      isTakenHere(cycle, here, there) ||
+      ![saved, here, there].every((place) => isSelectedTree(context.cycle, place)) ||
+      isTakenHere(context, here, there) ||
       parentPaths(there).some((parent) => isElsewhere(folders, parent));
     if (isStuck) blocked.push(folder);
-    else return () => moveHere(cycle, { saved, here, there });
+    else return () => moveHere(context, { saved, here, there });
   }
   const [first] = blocked;
-  return first && (() => dissolve(cycle, first));
+  return first && (() => dissolve(context, first));
 }
 
 /** Two folders made by the same name in another letter case are one. The server's spelling counts. */
-function otherSpellings({ client, here, there }: FolderContext): FolderChange[] {
+function otherSpellings({ cycle, here, there }: FolderContext): FolderChange[] {
   const spellings = new Map([...there.keys()].map((path) => [path.toLowerCase(), path]));
   const byId = placesById(there);
   const known = new Set(
-    [...client.memory.folders.values()].filter(({ id }) => byId.has(id)).map(proofKey),
+    [...cycle.memory.folders.values()].filter(({ id }) => byId.has(id)).map(proofKey),
   );
   return [...here].flatMap(([source, stamp]) => {
     const destination = spellings.get(source.toLowerCase());
@@ -182,11 +182,11 @@ function otherSpellings({ client, here, there }: FolderContext): FolderChange[] 
   });
 }
 
-function movedFolders({ client, here, there }: FolderContext): MovedFolder[] {
+function movedFolders({ cycle, here, there }: FolderContext): MovedFolder[] {
   const byProof = placesByProof(here);
   const byId = placesById(there);
   const moved: MovedFolder[] = [];
-  for (const [saved, receipt] of client.memory.folders) {
+  for (const [saved, receipt] of cycle.memory.folders) {
     const places = { here: byProof.get(proofKey(receipt)), there: byId.get(receipt.id) };
     const isMoved = places.there !== saved || (places.here ?? saved) !== saved;
     if (places.there !== undefined && isMoved)
@@ -197,13 +197,13 @@ function movedFolders({ client, here, there }: FolderContext): MovedFolder[] {
 
 /** Empty folders follow later, and so do those whose name only changed its letter case. */
 function isLeftForLater(
-  cycle: FolderContext,
+  context: FolderContext,
   { saved, here }: { saved: string; here: string },
 ): boolean {
-  const { client, sides } = cycle;
-  const byProof = placesByProof(cycle.here);
-  const byId = placesById(cycle.there);
-  for (const [other, receipt] of client.memory.folders) {
+  const { cycle, sides } = context;
+  const byProof = placesByProof(context.here);
+  const byId = placesById(context.there);
+  for (const [other, receipt] of cycle.memory.folders) {
     const place = byProof.get(proofKey(receipt));
     if (isWithin(other, saved)) {
       const goesAlong = place === rebased(other, saved, here) && byId.get(receipt.id) === other;
@@ -212,9 +212,9 @@ function isLeftForLater(
   }
   const hasFiles =
     hasAnyWithin(sides.remote, saved) ||
-    hasAnyWithin(client.memory.files, saved) ||
+    hasAnyWithin(cycle.memory.files, saved) ||
     hasAnyWithin(sides.local, here);
-  return !hasFiles || isWholeCaseRename(client, sides, saved, here);
+  return !hasFiles || isWholeCaseRename(cycle, sides, saved, here);
 }
 
 export function hasAnyWithin(files: ReadonlyMap<string, unknown>, folder: string): boolean {
@@ -252,9 +252,13 @@ function waitsForParent(folders: MovedFolder[], destination: string): boolean {
   );
 }
 
-async function moveThere(cycle: FolderContext, source: string, destination: string): Promise<void> {
-  const { client, sides, there } = cycle;
-  const destinationParentId = await parentThere(cycle, destination);
+async function moveThere(
+  context: FolderContext,
+  source: string,
+  destination: string,
+): Promise<void> {
+  const { cycle, sides, there } = context;
+  const destinationParentId = await parentThere(context, destination);
   const { id: folderId, parentId: sourceParentId } = there.get(source)!;
   const isMoved = (path: string) => isAtOrBelow(path, source);
   let request: FolderMoveRequest;
@@ -262,9 +266,9 @@ async function moveThere(cycle: FolderContext, source: string, destination: stri
     request = canonicalFolderMoveRequest({
       version: 2,
       operationId: crypto.randomUUID(),
-      issuedAt: client.serverFolderMoveServerTime!,
-      source: client.serverPath(source),
-      destination: client.serverPath(destination),
+      issuedAt: cycle.serverFolderMoveServerTime!,
+      source: cycle.serverPath(source),
+      destination: cycle.serverPath(destination),
       folderId,
       sourceParentId,
       destinationParentId,
@@ -273,24 +277,24 @@ async function moveThere(cycle: FolderContext, source: string, destination: stri
         .map(([, { id, path, parentId }]) => ({ id, path, parentId })),
       files: [...sides.remote.values()]
         .filter(({ path }) => isMoved(path))
-        .map(({ id, revision, path }) => ({ id, revision, path: client.serverPath(path) })),
+        .map(({ id, revision, path }) => ({ id, revision, path: cycle.serverPath(path) })),
     });
   } catch {
     // Too much for one request: the files can still go by themselves.
-    return dissolve(cycle, { saved: source });
+    return dissolve(context, { saved: source });
   }
-  client.memory.folderHead = { ...client.memory.folderHead!, pendingMove: request };
-  await finishPending(cycle);
+  cycle.memory.folderHead = { ...cycle.memory.folderHead!, pendingMove: request };
+  await finishPending(context);
 }
 
 /** The server's folder around a place, made where it is missing. */
 export async function parentThere(
-  { client, there, root }: FolderContext,
+  { cycle, there, root }: FolderContext,
   relative: string,
 ): Promise<string> {
   let parentId = root!.id;
   for (const folder of parentPaths(relative)) {
-    if (!there.has(folder)) there.set(folder, await createRemote(client, folder, parentId));
+    if (!there.has(folder)) there.set(folder, await createRemote(cycle, folder, parentId));
     parentId = there.get(folder)!.id;
   }
   return parentId;
@@ -300,23 +304,23 @@ export async function parentThere(
  * Sends a saved move, perhaps once more after a lost answer: the server then tells what came
  * of it. It stays saved until that is known.
  */
-export async function finishPending(cycle: FolderContext): Promise<void> {
-  const { client, sides } = cycle;
-  const { memory } = client;
+export async function finishPending(context: FolderContext): Promise<void> {
+  const { cycle, sides } = context;
+  const { memory } = cycle;
   if (!memory.folderHead?.pendingMove) return;
   const forget = () => {
     const { pendingMove: _, ...head } = memory.folderHead!;
     memory.folderHead = head;
   };
-  const request = pendingFolderMove(client);
+  const request = pendingFolderMove(cycle);
   if (!request) return forget();
-  if (client.serverFolderMoveServerTime === null) throw needsUpdate(request);
+  if (cycle.serverFolderMoveServerTime === null) throw needsUpdate(request);
   memory.save({ mustLast: true });
-  const { source, destination } = belowWorkspace(client, request);
+  const { source, destination } = belowWorkspace(cycle, request);
   let reply: unknown;
   try {
     reply = await syncReply(
-      await client.request("/folders/move-path-v2", { method: "PATCH", body: request }),
+      await cycle.request("/folders/move-path-v2", { method: "PATCH", body: request }),
     );
   } catch (error) {
     // Refused is refused: the next cycle looks at both sides anew.
@@ -326,19 +330,20 @@ export async function finishPending(cycle: FolderContext): Promise<void> {
     }
     if (isMissingRoute(error)) throw needsUpdate(request, error);
     if (!isUnfit(error)) throw error;
-    return dissolve(cycle, { saved: source });
+    return dissolve(context, { saved: source });
   }
   verifyFolderMoveReceipt(request, reply);
-  client.assertLocalCommit();
-  await listFilesAnew(client, sides);
-  const rows = await readSyncFolders(client);
-  client.assertLocalCommit();
-  cycle.root = selectedRoot(client, rows);
-  cycle.there = selectedRows(client, rows);
+  cycle.assertLocalCommit();
+  await listFilesAnew(cycle, sides);
+  const rows = await readSyncFolders(cycle);
+  cycle.assertLocalCommit();
+  context.root = selectedRoot(cycle, rows);
+  context.there = selectedRows(cycle, rows);
 
   forget();
   // Somebody may have moved it on already. That is a move like any other.
-  if (cycle.there.get(destination)?.id === request.folderId) settle(cycle, { source, destination });
+  if (context.there.get(destination)?.id === request.folderId)
+    settle(context, { source, destination });
   memory.save({ mustLast: true });
 }
 
@@ -361,67 +366,67 @@ function isRefusal(error: unknown): boolean {
   return status >= 400 && status < 500 && ![401, 408, 429].includes(status);
 }
 
-function belowWorkspace(client: WorkspaceSync, request: FolderMoveRequest) {
-  const start = client.serverPath("").length + 1;
+function belowWorkspace(cycle: RunningCycle, request: FolderMoveRequest) {
+  const start = cycle.serverPath("").length + 1;
   return { source: request.source.slice(start), destination: request.destination.slice(start) };
 }
 
 async function moveHere(
-  cycle: FolderContext,
+  context: FolderContext,
   { saved, here, there }: { saved: string; here: string; there: string },
 ): Promise<void> {
   try {
-    await noteSentFiles(cycle, saved, here);
-    await makeParentsHere(cycle, there);
-    await renameHere(cycle, here, there);
+    await noteSentFiles(context, saved, here);
+    await makeParentsHere(context, there);
+    await renameHere(context, here, there);
   } catch (error) {
     // Another program may be at work in it.
     if (!isAboutOneEntry(error)) throw error;
-    return cycle.client.waiting.addInDoubt(here, (error as Error).message, [saved, there]);
+    return context.cycle.waiting.addInDoubt(here, (error as Error).message, [saved, there]);
   }
-  settle(cycle, { source: saved, destination: there, isServerMove: true });
+  settle(context, { source: saved, destination: there, isServerMove: true });
 }
 
 /** Moves a folder of the workspace, and with it all that this cycle knows of its files. */
 async function renameHere(
-  cycle: FolderContext,
+  context: FolderContext,
   source: string,
   destination: string,
 ): Promise<void> {
-  const { client, sides } = cycle;
+  const { cycle, sides } = context;
   if (isLibraryFolder(source))
     throw aboutOneEntry(`On the server, call it “${source}”, too, and it is synced.`);
-  const { localCaseDirectoryRename, localDirectoryMove } = client.options;
+  const { localCaseDirectoryRename, localDirectoryMove } = cycle.options;
   const move = caseOnly(source, destination) ? localCaseDirectoryRename : localDirectoryMove;
   if (!move)
     throw aboutOneEntry(
       "This client cannot safely adopt a server folder move. Local folders are preserved.",
     );
-  await asFileAction(client, (check) => move(source, destination, check));
-  moveAlong(source, destination, sides.local, client.fingerprints);
-  for (const [file, away] of client.memory.whereabouts())
+  await asFileAction(cycle, (check) => move(source, destination, check));
+  moveAlong(source, destination, sides.local, cycle.knowledge.fingerprints);
+  for (const [file, away] of cycle.memory.whereabouts())
     if (away?.to && isWithin(away.to, source))
-      client.memory.noteAway(file, { ...away, to: rebased(away.to, source, destination) });
-  cycle.here = await localFolderList(client);
+      cycle.memory.noteAway(file, { ...away, to: rebased(away.to, source, destination) });
+  context.here = await localFolderList(cycle);
 }
 
-async function makeParentsHere(cycle: FolderContext, relative: string): Promise<void> {
-  const { client } = cycle;
+async function makeParentsHere(context: FolderContext, relative: string): Promise<void> {
+  const { cycle } = context;
   for (const folder of parentPaths(relative)) {
-    if (cycle.here.has(folder)) continue;
-    await makeFolderHere(client, folder);
-    client.memory.folders.delete(folder);
-    cycle.here = await localFolderList(client);
+    if (context.here.has(folder)) continue;
+    await makeFolderHere(cycle, folder);
+    cycle.memory.folders.delete(folder);
+    context.here = await localFolderList(cycle);
   }
 }
 
-export async function makeFolderHere(client: WorkspaceSync, folder: string): Promise<void> {
-  const { localDirectoryCreate } = client.options;
+export async function makeFolderHere(cycle: RunningCycle, folder: string): Promise<void> {
+  const { localDirectoryCreate } = cycle.options;
   if (!localDirectoryCreate)
     throw aboutOneEntry(
       "This client cannot safely create incoming folders. Local files are preserved.",
     );
-  await asFileAction(client, (check) => localDirectoryCreate(folder, check));
+  await asFileAction(cycle, (check) => localDirectoryCreate(folder, check));
 }
 
 type SettledMove = {
@@ -433,21 +438,21 @@ type SettledMove = {
 
 /** Both sides have the folder at its new place: all that is known of its files goes there, too. */
 function settle(
-  cycle: FolderContext,
+  context: FolderContext,
   { source, destination, isServerMove = false }: SettledMove,
 ): void {
-  const { client, sides, there } = cycle;
-  const { files, folders, former } = client.memory;
+  const { cycle, sides, there } = context;
+  const { files, folders, former } = cycle.memory;
   const find = finder(sides);
   const bases: [string, FileBase][] = [];
-  const left = isServerMove ? filesLeftThere(cycle, source, destination) : new Set<string>();
+  const left = isServerMove ? filesLeftThere(context, source, destination) : new Set<string>();
   for (const [file, known] of [...files]) {
     if (!isWithin(file, source) || left.has(file)) continue;
     const target = rebased(file, source, destination);
     const row = sides.remote.get(target);
     const isOnlyMoved = row !== undefined && hasOnlyMoved(row, known, sides.local.get(target));
     const base = isOnlyMoved ? { ...known, revision: row.revision } : known;
-    client.memory.forget(file);
+    cycle.memory.forget(file);
     const isInPlace = !known.away || known.away.to === target;
     // What was taken out of the folder here goes its own way there, too.
     const isKept = !isServerMove || find(known.id, target);
@@ -467,17 +472,17 @@ function settle(
  * on meanwhile, nobody would know them again at its new place.
  */
 async function noteSentFiles(
-  { client, sides: { local, remote } }: FolderContext,
+  { cycle, sides: { local, remote } }: FolderContext,
   saved: string,
   here: string,
 ): Promise<void> {
-  const { files } = client.memory;
+  const { files } = cycle.memory;
   for (const [file, row] of remote) {
     if (!isWithin(file, saved) || files.has(file) || staysOnServer(file)) continue;
     const place = rebased(file, saved, here);
     const entry = local.get(place);
     if (!entry || entry.size !== row.size) continue;
-    const hash = await downloadBeside(client, row, place, () => true);
+    const hash = await downloadBeside(cycle, row, place, () => true);
     if (hash === entry.hash) files.set(file, { id: row.id, revision: row.revision, hash });
   }
 }
@@ -487,11 +492,11 @@ async function noteSentFiles(
  * them. They are moved after it there, too, and that new folder goes once it is empty.
  */
 function filesLeftThere(
-  { client, sides, there, dissolved }: FolderContext,
+  { cycle, sides, there, dissolved }: FolderContext,
   source: string,
   destination: string,
 ): ReadonlySet<string> {
-  const { memory } = client;
+  const { memory } = cycle;
   const left = new Set<string>();
   for (const [file, base] of memory.files) {
     const target = rebased(file, source, destination);
@@ -516,8 +521,8 @@ export function hasOnlyMoved(
 }
 
 /** Of its files it is noted where they are now, and they go one by one. */
-function dissolve({ client, dissolved }: FolderContext, { saved }: Pick<MovedFolder, "saved">) {
-  const { folders } = client.memory;
+function dissolve({ cycle, dissolved }: FolderContext, { saved }: Pick<MovedFolder, "saved">) {
+  const { folders } = cycle.memory;
   dissolved.set(saved, folders.get(saved)!);
   folders.delete(saved);
 }
@@ -526,10 +531,11 @@ function dissolve({ client, dissolved }: FolderContext, { saved }: Pick<MovedFol
  * The saved move in its canonical form. Nothing where it doesn't fit the saved folders: both sides
  * show themselves then what came of it.
  */
-export function pendingFolderMove(
-  client: Pick<SyncKnowledge, "memory" | "config">,
-): FolderMoveRequest | undefined {
-  const { folderHead, folders } = client.memory;
+export function pendingFolderMove({
+  memory,
+  config,
+}: Pick<RunningCycle, "memory" | "config">): FolderMoveRequest | undefined {
+  const { folderHead, folders } = memory;
   if (!folderHead?.pendingMove) return undefined;
   let request: FolderMoveRequest;
   try {
@@ -538,7 +544,7 @@ export function pendingFolderMove(
     return undefined;
   }
   const { source, destination, folderId, sourceParentId } = request;
-  const below = `${client.config.remoteFolder}/`;
+  const below = `${config.remoteFolder}/`;
   const isBelow = source.startsWith(below) && destination.startsWith(below);
   const top = folders.get(source.slice(below.length));
   const fits =

@@ -14,7 +14,8 @@ import { listFilesAnew } from "../remote-files";
 import type { SyncMemory } from "../sync-memory";
 import type { FolderRow } from "../server-rows";
 import type { DirectoryProof, FolderReceipt } from "../sync-state";
-import type { BothSides, WorkspaceSync } from "../workspace-sync";
+import type { RunningCycle } from "../running-cycle";
+import type { BothSides } from "../workspace-sync";
 import {
   assertWorkspaceRoot,
   generationAttention,
@@ -45,60 +46,60 @@ const longestKey = 65_536; // in UTF-16 units
  * folders, or none takes part in sync.
  */
 export async function prepareWorkspaceFolders(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   sides: BothSides,
   here: LocalFolders,
 ): Promise<FolderContext | undefined> {
-  const { memory, selections } = client;
+  const { memory, selections } = cycle;
   const head = memory.folderHead;
-  assertCanFinishPending(client);
+  assertCanFinishPending(cycle);
   const isEnabled = selections.some(({ mode }) => mode !== "off");
 
-  if (!client.serverKnowsFolders) {
+  if (!cycle.serverKnowsFolders) {
     if (!head) memory.folders.clear();
     if (head && !head.identityOnly)
       throw new Error(
         "The server no longer supplies folder identity receipts. Sync is paused; local folders are preserved. Update your server, or pair this computer again to sync without folders.",
       );
-    await followReturnedServer(client, sides);
-    await holdLostFiles(client, sides);
-    passByStrays(client, sides);
-    if (isEnabled) await rememberLocalFolders(client, sides, here);
+    await followReturnedServer(cycle, sides);
+    await holdLostFiles(cycle, sides);
+    passByStrays(cycle, sides);
+    if (isEnabled) await rememberLocalFolders(cycle, sides, here);
     return undefined;
   }
 
-  const rows = await readSyncFolders(client);
-  const root = selectedRoot(client, rows);
-  const listed = workspaceRows(client, rows);
-  client.passByOddRules(listed.keys());
+  const rows = await readSyncFolders(cycle);
+  const root = selectedRoot(cycle, rows);
+  const listed = workspaceRows(cycle, rows);
+  cycle.passByOddRules(listed.keys());
   // Another computer may have moved a folder since the files were listed.
   const isListed = (folder: string) => folder === "" || listed.has(folder);
-  if (![...sides.remote.keys()].map(parentOf).every(isListed)) await listFilesAnew(client, sides);
-  const there = selectedRows(client, rows);
-  client.activeWorkspaceRoot = root && { id: root.id, path: root.path };
+  if (![...sides.remote.keys()].map(parentOf).every(isListed)) await listFilesAnew(cycle, sides);
+  const there = selectedRows(cycle, rows);
+  cycle.activeWorkspaceRoot = root && { id: root.id, path: root.path };
   if (!isEnabled) return undefined;
 
   // What was synced under other rules, and still is, is followed to where it is now.
   for (const folder of [...memory.folders.keys()])
-    if (folderRole(client, folder) !== "sync" && !client.waiting.has(folder))
+    if (folderRole(cycle, folder) !== "sync" && !cycle.waiting.has(folder))
       memory.folders.delete(folder);
   if (!head) keepFormerFolders(memory, here, there);
-  if (!head?.identityOnly) await followReturnedServer(client, sides, there);
-  await holdLostFiles(client, sides, there);
-  passByStrayFolders(client, { rows, here, there });
-  passByStrays(client, sides);
-  passBySharedNames(client, sides, here, there);
-  await prepareWorkspaceGeneration(client, { sides, here });
-  const missing = head?.identityOnly && missingFiles(client, sides).next().value;
+  if (!head?.identityOnly) await followReturnedServer(cycle, sides, there);
+  await holdLostFiles(cycle, sides, there);
+  passByStrayFolders(cycle, { rows, here, there });
+  passByStrays(cycle, sides);
+  passBySharedNames(cycle, sides, here, there);
+  await prepareWorkspaceGeneration(cycle, { sides, here });
+  const missing = head?.identityOnly && missingFiles(cycle, sides).next().value;
   if (missing)
     throw generationAttention(
       `Your server has learnt to sync folders while “${missing}” is missing on this computer. Put it back, or pair this computer again to get it from the server.`,
     );
   if (head?.identityOnly) memory.folders.clear();
-  noteRoot(client, root);
+  noteRoot(cycle, root);
   memory.save();
-  const cycle: FolderContext = {
-    client,
+  const context: FolderContext = {
+    cycle,
     sides,
     here,
     there,
@@ -107,17 +108,17 @@ export async function prepareWorkspaceFolders(
     removedHere: new Map(),
     removedThere: new Map(),
   };
-  if (canChangeFolders(client)) {
-    await finishPending(cycle);
-    passByMissingFolders(cycle);
-    await prepareWorkspaceFolderMoves(cycle);
+  if (canChangeFolders(cycle)) {
+    await finishPending(context);
+    passByMissingFolders(context);
+    await prepareWorkspaceFolderMoves(context);
   }
-  return cycle;
+  return context;
 }
 
 /** From here on, the saved folders are those of this one on the server, and of the workspace as it is. */
 export function noteRoot(
-  { memory, config, chosen, activeWorkspaceGeneration }: WorkspaceSync,
+  { memory, config, chosen, activeWorkspaceGeneration }: RunningCycle,
   root: FolderRow | undefined,
 ): void {
   memory.folderHead = root && {
@@ -144,21 +145,18 @@ function keepFormerFolders(
 }
 
 /** Whether both sides still have the folders that they had, each at its place. */
-export async function areFoldersInStep(
-  client: WorkspaceSync,
-  here: LocalFolders,
-): Promise<boolean> {
-  const { folderHead, folders } = client.memory;
+export async function areFoldersInStep(cycle: RunningCycle, here: LocalFolders): Promise<boolean> {
+  const { folderHead, folders } = cycle.memory;
   const isUsual =
     folderHead?.version === 2 &&
     !folderHead.identityOnly &&
     !folderHead.pendingMove &&
-    folderHead.selectionKey === JSON.stringify(client.chosen);
-  if (!client.serverKnowsFolders || !isUsual) return false;
-  const rows = await readSyncFolders(client);
-  client.assertLocalCommit();
-  selectedRoot(client, rows);
-  const there = selectedRows(client, rows);
+    folderHead.selectionKey === JSON.stringify(cycle.chosen);
+  if (!cycle.serverKnowsFolders || !isUsual) return false;
+  const rows = await readSyncFolders(cycle);
+  cycle.assertLocalCommit();
+  selectedRoot(cycle, rows);
+  const there = selectedRows(cycle, rows);
   const isSame = ([relative, stamp]: [string, DirectoryProof]) => {
     const receipt = folders.get(relative);
     return receipt?.id === there.get(relative)?.id && !!receipt && isSameDirectory(receipt, stamp);
@@ -166,24 +164,19 @@ export async function areFoldersInStep(
   return folders.size === here.size && there.size === here.size && [...here].every(isSame);
 }
 
-export function canChangeFolders(client: WorkspaceSync): boolean {
-  return client.selections.some(({ mode }) => mode === "two-way");
+export function canChangeFolders(cycle: RunningCycle): boolean {
+  return cycle.selections.some(({ mode }) => mode === "two-way");
 }
 
-const checked = new WeakSet<SyncMemory>();
-
-/**
- * What comes from the disk is checked once, and only changed by sync from then on. If it makes no
- * sense, it counts as none: all is compared by its content.
- */
-export async function checkSavedState(client: WorkspaceSync): Promise<void> {
-  const { memory } = client;
-  if (checked.has(memory)) return;
-  if (!((await areFilesValid(client)) && areFoldersValid(client))) memory.clear();
-  checked.add(memory);
+/** What comes from the disk and makes no sense counts as none: all is compared by its content. */
+export async function checkSavedState(cycle: RunningCycle): Promise<void> {
+  const { memory, knowledge } = cycle;
+  if (knowledge.isStateChecked) return;
+  if (!((await areFilesValid(cycle)) && areFoldersValid(cycle))) memory.clear();
+  knowledge.isStateChecked = true;
 }
 
-async function areFilesValid({ memory, assertOpen }: WorkspaceSync): Promise<boolean> {
+async function areFilesValid({ memory, assertOpen }: RunningCycle): Promise<boolean> {
   const turn = takeTurns(assertOpen, 100);
   for (const [file, base] of memory.files) {
     await turn();
@@ -192,13 +185,13 @@ async function areFilesValid({ memory, assertOpen }: WorkspaceSync): Promise<boo
   return true;
 }
 
-function areFoldersValid(client: WorkspaceSync): boolean {
-  const { folderHead: head, folders } = client.memory;
+function areFoldersValid(cycle: RunningCycle): boolean {
+  const { folderHead: head, folders } = cycle.memory;
   if (!head) return true;
   const { version, identityOnly, namespace, rootId, selectionKey } = head;
   const isRight =
     (version === 1 || (version === 2 && typeof identityOnly === "boolean")) &&
-    namespace === client.config.remoteFolder &&
+    namespace === cycle.config.remoteFolder &&
     (identityOnly ? rootId === null : isServerId(rootId)) &&
     typeof selectionKey === "string" &&
     selectionKey.length <= longestKey &&
@@ -229,10 +222,10 @@ function checkReceipts(folders: Map<string, FolderReceipt>, version: 1 | 2) {
 
 /** The workspace folder, which is proven when sync begins with it and stays the same from then on. */
 async function prepareWorkspaceGeneration(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   { sides, here }: { sides: BothSides; here: LocalFolders },
 ): Promise<DirectoryProof> {
-  const { memory, root } = client;
+  const { memory, root } = cycle;
   if (memory.files.size > 100_000)
     throw generationAttention("The saved file list exceeds the safe sync limit.");
   const head = memory.folderHead;
@@ -242,16 +235,16 @@ async function prepareWorkspaceGeneration(
     assertWorkspaceRoot(root, proof);
   } else {
     completeOlderReceipts(memory, here);
-    assertLegacyCopies(client, sides);
-    proof = await verifyRootCreationTime(root, () => client.assertLocalCommit());
+    assertLegacyCopies(cycle, sides);
+    proof = await verifyRootCreationTime(root, () => cycle.assertLocalCommit());
   }
-  client.activeWorkspaceGeneration = proof;
-  client.assertLocalCommit();
+  cycle.activeWorkspaceGeneration = proof;
+  cycle.assertLocalCommit();
 
   const device = proof.identity.split(":")[0];
   for (const [folder, stamp] of here)
     if (stamp.device !== device || stamp.birthNs === null)
-      client.waiting.addInDoubt(
+      cycle.waiting.addInDoubt(
         folder,
         "This folder lies on another disk, which sync can’t follow safely. Keep its files in an ordinary folder, or choose “Keep on this computer” for it in the connection settings.",
       );
@@ -267,8 +260,8 @@ function completeOlderReceipts({ folders }: SyncMemory, here: LocalFolders) {
 }
 
 /** Before the root was ever proven, missing files could mean that another folder is in its place. */
-function assertLegacyCopies(client: WorkspaceSync, sides: BothSides) {
-  const missing = missingFiles(client, sides).next().value;
+function assertLegacyCopies(cycle: RunningCycle, sides: BothSides) {
+  const missing = missingFiles(cycle, sides).next().value;
   if (missing)
     throw generationAttention(
       `“${missing}” was synced and is missing on this computer, while this older connection is being verified. Put it back, or remove it in server Files, too.`,
@@ -277,7 +270,7 @@ function assertLegacyCopies(client: WorkspaceSync, sides: BothSides) {
 
 /** Files that are gone here, and nobody knows where to, while the server still has them. */
 function* missingFiles(
-  { memory, modeFor }: WorkspaceSync,
+  { memory, modeFor }: RunningCycle,
   { local, remote }: BothSides,
 ): Generator<string, undefined> {
   for (const [file, { id, away }] of memory.files)
@@ -290,12 +283,12 @@ function* missingFiles(
  * A folder that is gone while its files were not moved or trashed here: an unplugged drive looks
  * just like that, so it waits. Once there is a folder again, its files come back to it.
  */
-function passByMissingFolders({ client, sides, here, there }: FolderContext) {
-  const { memory, waiting } = client;
+function passByMissingFolders({ cycle, sides, here, there }: FolderContext) {
+  const { memory, waiting } = cycle;
   const places = placesByProof(here);
   const gone = new Map([...memory.folders].filter(([, receipt]) => !places.has(proofKey(receipt))));
   if (gone.size === 0) return;
-  for (const file of [...missingFiles(client, sides)]) {
+  for (const file of [...missingFiles(cycle, sides)]) {
     const folder = parentPaths(file).find((parent) => gone.has(parent));
     if (folder === undefined) continue;
     if (here.has(folder)) memory.files.delete(file);
@@ -312,7 +305,7 @@ const moveBack = "Put it into the Trash here, or move it back on the server.";
 
 /** The server lists the folder, but no longer among those that are synced. */
 function passByStrayFolders(
-  { memory, waiting }: WorkspaceSync,
+  { memory, waiting }: RunningCycle,
   { rows, here, there }: { rows: FolderRow[]; here: LocalFolders; there: Map<string, FolderRow> },
 ) {
   const selected = new Set([...there.values()].map(({ id }) => id));
@@ -329,8 +322,8 @@ function passByStrayFolders(
 }
 
 /** The same for files that were moved alone. Where there is none here any more, all is settled. */
-function passByStrays(client: WorkspaceSync, sides: BothSides) {
-  const { memory, strays, waiting } = client;
+function passByStrays(cycle: RunningCycle, sides: BothSides) {
+  const { memory, strays, waiting } = cycle;
   for (const [file, now] of strays) {
     if (waiting.has(file) || !memory.files.has(file)) continue;
     const error = `This was moved to “${now}” on the server, which isn’t synced with this computer. ${moveBack}`;
@@ -341,7 +334,7 @@ function passByStrays(client: WorkspaceSync, sides: BothSides) {
 
 /** A file and a folder with one name can't both be on both sides. */
 function passBySharedNames(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   sides: BothSides,
   here: LocalFolders,
   there: ReadonlyMap<string, unknown>,
@@ -351,7 +344,7 @@ function passBySharedNames(
     for (const file of files) {
       const folder = names.get(file.toLowerCase());
       if (folder !== undefined)
-        client.waiting.addInDoubt(
+        cycle.waiting.addInDoubt(
           file,
           `This is a file on one side and a folder ${where}. Rename one of them, and both are synced.`,
           [folder],
@@ -367,20 +360,20 @@ function passBySharedNames(
  * that is moved or replaced meanwhile doesn't pass for one whose files were deleted.
  */
 async function rememberLocalFolders(
-  client: WorkspaceSync,
+  cycle: RunningCycle,
   sides: BothSides,
   here: LocalFolders,
 ): Promise<void> {
-  const { memory, config, chosen } = client;
-  const root = await prepareWorkspaceGeneration(client, { sides, here });
+  const { memory, config, chosen } = cycle;
+  const root = await prepareWorkspaceGeneration(cycle, { sides, here });
   const places = placesByProof(here);
-  for (const file of [...missingFiles(client, sides)])
+  for (const file of [...missingFiles(cycle, sides)])
     for (const folder of parentPaths(file)) {
       const receipt = memory.folders.get(folder);
       if (!receipt) continue;
       const place = places.get(proofKey(receipt));
       if (!here.has(folder) || (place !== undefined && place !== folder))
-        client.waiting.addInDoubt(
+        cycle.waiting.addInDoubt(
           folder,
           "Another program has removed or moved this folder here, which only an updated Tamwick server can follow. Put it back, or remove it in server Files, too.",
           place === undefined ? [] : [place],

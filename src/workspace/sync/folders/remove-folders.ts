@@ -22,9 +22,14 @@ import { hasAnyWithin } from "./move-folders";
  * A folder that was removed on the server with all its files goes into the Trash as a whole, so that
  * it can be restored as one. Where anything in it is new or still elsewhere, its files go one by one.
  */
-export async function trashRemovedFolders(cycle: FolderContext): Promise<void> {
-  const { client, sides, here, removedThere } = cycle;
-  const { memory, waiting, options, fingerprints } = client;
+export async function trashRemovedFolders(context: FolderContext): Promise<void> {
+  const { cycle, sides, here, removedThere } = context;
+  const {
+    memory,
+    waiting,
+    options,
+    knowledge: { fingerprints },
+  } = cycle;
   const { localRemove } = options;
   if (!localRemove || removedThere.size === 0) return;
   const ids = new Set([...sides.remote.values()].map(({ id }) => id));
@@ -36,21 +41,21 @@ export async function trashRemovedFolders(cycle: FolderContext): Promise<void> {
     ];
     if (!entry) return removedThere.has(place);
     const isOld = entry.hash === base?.hash && !ids.has(base.id);
-    return isOld && known !== undefined && isStill(safePath(client.root, place), known.stamp);
+    return isOld && known !== undefined && isStill(safePath(cycle.root, place), known.stamp);
   };
   for (const folder of [...removedThere.keys()].sort(byDepth)) {
     if (!removedThere.has(folder) || !hasAnyWithin(sides.local, folder)) continue;
-    const place = safePath(client.root, folder);
+    const place = safePath(cycle.root, folder);
     const isBusy = waiting.has(folder) || waiting.isIn(folder) || options.isOpen?.(place);
-    if (isBusy || !entriesIn(client.root, folder).every(isKnown)) continue;
+    if (isBusy || !entriesIn(cycle.root, folder).every(isKnown)) continue;
     try {
-      await asFileAction(client, (check) => localRemove(folder, check));
+      await asFileAction(cycle, (check) => localRemove(folder, check));
     } catch (error) {
       if (!isAboutOneEntry(error)) throw error;
       waiting.addInDoubt(folder, (error as Error).message);
       continue;
     }
-    client.takenAway.push(folder);
+    cycle.takenAway.push(folder);
     const tables = [sides.local, memory.files, memory.folders, fingerprints, here, removedThere];
     for (const table of tables as Map<string, unknown>[])
       for (const gone of [...table.keys()]) if (isAtOrBelow(gone, folder)) table.delete(gone);
@@ -69,29 +74,29 @@ function entriesIn(root: string, folder: string): string[] {
     });
 }
 
-export async function finishWorkspaceFolders(cycle: FolderContext): Promise<void> {
-  const { client, removedHere, removedThere } = cycle;
+export async function finishWorkspaceFolders(context: FolderContext): Promise<void> {
+  const { cycle, removedHere, removedThere } = context;
   if (removedHere.size + removedThere.size === 0) return;
-  client.assertLocalCommit();
-  const files = await client.fileList();
-  const rows = await readSyncFolders(client);
-  client.assertLocalCommit();
-  selectedRoot(client, rows);
-  cycle.there = selectedRows(client, rows);
+  cycle.assertLocalCommit();
+  const files = await cycle.fileList();
+  const rows = await readSyncFolders(cycle);
+  cycle.assertLocalCommit();
+  selectedRoot(cycle, rows);
+  context.there = selectedRows(cycle, rows);
   const inTurn = (folders: Iterable<string>) =>
     [...folders]
-      .filter((folder) => !client.waiting.isIn(folder))
+      .filter((folder) => !cycle.waiting.isIn(folder))
       .sort((one, other) => byDepth(other, one)); // deepest first
   // A tab may still show a file that was in it, and save it there again.
-  const isOpen = (folder: string) => client.options.isOpen?.(safePath(client.root, folder));
+  const isOpen = (folder: string) => cycle.options.isOpen?.(safePath(cycle.root, folder));
   for (const relative of inTurn(removedThere.keys()))
-    if (!isOpen(relative)) await removeHere(cycle, relative);
-  for (const relative of inTurn(removedHere.keys())) await removeThere(cycle, relative, files);
+    if (!isOpen(relative)) await removeHere(context, relative);
+  for (const relative of inTurn(removedHere.keys())) await removeThere(context, relative, files);
 }
 
-async function removeHere({ client, there, removedThere }: FolderContext, relative: string) {
-  const { memory, options, root } = client;
-  client.assertLocalCommit();
+async function removeHere({ cycle, there, removedThere }: FolderContext, relative: string) {
+  const { memory, options, root } = cycle;
+  cycle.assertLocalCommit();
   memory.folders.delete(relative);
   memory.save();
   const folder = safePath(root, relative);
@@ -102,7 +107,7 @@ async function removeHere({ client, there, removedThere }: FolderContext, relati
   const { localDirectoryRemove } = options;
   if (!localDirectoryRemove) return;
   try {
-    await asFileAction(client, (check) => localDirectoryRemove(relative, identity, check));
+    await asFileAction(cycle, (check) => localDirectoryRemove(relative, identity, check));
   } catch (error) {
     // Something is in it after all: it stays, as a new folder.
     if (!isAboutOneEntry(error)) throw error;
@@ -116,12 +121,12 @@ function hasContent(folder: string): boolean {
 }
 
 async function removeThere(
-  { client, there, removedHere }: FolderContext,
+  { cycle, there, removedHere }: FolderContext,
   relative: string,
   files: { path: string }[],
 ) {
-  const { memory, root } = client;
-  client.assertLocalCommit();
+  const { memory, root } = cycle;
+  cycle.assertLocalCommit();
   const row = there.get(relative);
   const isBack = entryAt(safePath(root, relative)) !== undefined;
   const isOther = row?.id !== removedHere.get(relative)!.id;
@@ -133,9 +138,9 @@ async function removeThere(
       files.some(({ path }) => isWithin(path, relative)) ||
       [...there.keys()].some((path) => isWithin(path, relative));
     if (isFilled) return;
-    await deleteFolderThere(client, row!);
+    await deleteFolderThere(cycle, row!);
     there.delete(relative);
-    client.assertLocalCommit();
+    cycle.assertLocalCommit();
   }
   memory.folders.delete(relative);
   memory.save();

@@ -33,55 +33,55 @@ import {
 import { hasAnyWithin, makeFolderHere, parentThere } from "./move-folders";
 import { noteRoot, replaceReceipts } from "./prepare-folders";
 
-export async function synchronizeWorkspaceFolders(cycle: FolderContext): Promise<void> {
-  const { client } = cycle;
-  const { memory } = client;
-  const rows = await readSyncFolders(client);
-  client.assertLocalCommit();
-  cycle.root = selectedRoot(client, rows) ?? (await createRemote(client, "", null));
-  cycle.there = selectedRows(client, rows);
-  client.activeWorkspaceRoot = { id: cycle.root.id, path: cycle.root.path };
-  if (!areStillThere(client, cycle.here)) cycle.here = await localFolderList(client);
-  assertUnmoved(cycle);
+export async function synchronizeWorkspaceFolders(context: FolderContext): Promise<void> {
+  const { cycle } = context;
+  const { memory } = cycle;
+  const rows = await readSyncFolders(cycle);
+  cycle.assertLocalCommit();
+  context.root = selectedRoot(cycle, rows) ?? (await createRemote(cycle, "", null));
+  context.there = selectedRows(cycle, rows);
+  cycle.activeWorkspaceRoot = { id: context.root.id, path: context.root.path };
+  if (!areStillThere(cycle, context.here)) context.here = await localFolderList(cycle);
+  assertUnmoved(context);
 
-  await makeFoldersThere(cycle);
-  await makeFoldersHere(cycle);
+  await makeFoldersThere(context);
+  await makeFoldersHere(context);
 
-  client.assertLocalCommit();
-  noteRoot(client, cycle.root);
-  replaceReceipts(memory, currentReceipts(cycle));
+  cycle.assertLocalCommit();
+  noteRoot(cycle, context.root);
+  replaceReceipts(memory, currentReceipts(context));
 }
 
 /** What has moved since the cycle began would pass for removed. The next cycle carries it over. */
-function assertUnmoved({ client, there }: FolderContext) {
+function assertUnmoved({ cycle, there }: FolderContext) {
   const places = placesById(there);
-  for (const [relative, { id }] of client.memory.folders)
+  for (const [relative, { id }] of cycle.memory.folders)
     if ((places.get(id) ?? relative) !== relative)
       throw new Error("Server folders changed during listing; local folders are preserved.");
 }
 
 /** Those on both sides, and those that are still to be moved or removed. */
-function currentReceipts(cycle: FolderContext): Map<string, FolderReceipt> {
-  const { client, here, there, removedHere, removedThere } = cycle;
+function currentReceipts(context: FolderContext): Map<string, FolderReceipt> {
+  const { cycle, here, there, removedHere, removedThere } = context;
   const receipts = new Map<string, FolderReceipt>();
   for (const [relative, { identity, birthNs }] of here) {
     const { id, parentId } = there.get(relative) ?? {};
-    if (id && parentId && folderRole(client, relative) === "sync")
+    if (id && parentId && folderRole(cycle, relative) === "sync")
       receipts.set(relative, { id, parentId, identity, birthNs });
   }
-  for (const [relative, receipt] of client.memory.folders)
-    if (removedHere.has(relative) || removedThere.has(relative) || client.waiting.has(relative))
+  for (const [relative, receipt] of cycle.memory.folders)
+    if (removedHere.has(relative) || removedThere.has(relative) || cycle.waiting.has(relative))
       receipts.set(relative, receipt);
   return receipts;
 }
 
-async function makeFoldersThere(cycle: FolderContext): Promise<void> {
-  const { client, here, there, dissolved, removedThere } = cycle;
-  const { folders } = client.memory;
+async function makeFoldersThere(context: FolderContext): Promise<void> {
+  const { cycle, here, there, dissolved, removedThere } = context;
+  const { folders } = cycle.memory;
   const known = new Map(
     [...dissolved, ...folders].map(([relative, receipt]) => [proofKey(receipt), relative]),
   );
-  const hasNews = foldersWithNews(cycle);
+  const hasNews = foldersWithNews(context);
   for (const relative of [...here.keys()].sort(byDepth)) {
     if (there.has(relative)) continue;
     const stamp = here.get(relative)!;
@@ -89,25 +89,25 @@ async function makeFoldersThere(cycle: FolderContext): Promise<void> {
     const receipt = place === undefined ? undefined : (folders.get(place) ?? dissolved.get(place));
     if (receipt && there.get(place!)?.id !== receipt.id) {
       // The server has removed it. Whatever is new in it keeps it, and library folders stay.
-      const mayGo = isSelectedTree(client, relative) && !isLibraryFolder(relative);
+      const mayGo = isSelectedTree(cycle, relative) && !isLibraryFolder(relative);
       if (mayGo && !hasNews(relative)) {
         removedThere.set(relative, stamp);
         continue;
       }
     } else if (receipt && !dissolved.has(place!)) {
-      if (await moveEmptyThere(cycle, place!, relative)) continue;
+      if (await moveEmptyThere(context, place!, relative)) continue;
       // Made anew at its new place, it goes from the old one.
       dissolved.set(place!, receipt);
       folders.delete(place!);
     }
-    const parentId = await parentThere(cycle, relative);
-    there.set(relative, await createRemote(client, relative, parentId));
+    const parentId = await parentThere(context, relative);
+    there.set(relative, await createRemote(cycle, relative, parentId));
   }
 }
 
 /** Tells folders that hold more than both sides had, at any depth. What has moved away goes after it. */
-function foldersWithNews({ client, sides, here }: FolderContext): (folder: string) => boolean {
-  const { files, folders } = client.memory;
+function foldersWithNews({ cycle, sides, here }: FolderContext): (folder: string) => boolean {
+  const { files, folders } = cycle.memory;
   let filled: Set<string> | undefined;
   const find = () => {
     const known = new Set([...folders.values()].map(proofKey));
@@ -127,63 +127,60 @@ function foldersWithNews({ client, sides, here }: FolderContext): (folder: strin
 
 /** False for a folder that can't move as it is. */
 async function moveEmptyThere(
-  cycle: FolderContext,
+  context: FolderContext,
   source: string,
   destination: string,
 ): Promise<boolean> {
-  const { client, here, there, sides } = cycle;
+  const { cycle, here, there, sides } = context;
   const isMoved = (path: string) => isAtOrBelow(path, source);
   const tree = [...there].filter(([path]) => isMoved(path));
   const isWhole = tree.every(([path]) => here.has(rebased(path, source, destination)));
-  const isSelected = isSelectedTree(client, source) && isSelectedTree(client, destination);
+  const isSelected = isSelectedTree(cycle, source) && isSelectedTree(cycle, destination);
   if (!isWhole || !isSelected || hasAnyWithin(sides.remote, source)) return false;
-  const destinationParentId = await parentThere(cycle, destination);
-  const rows = await moveEmptyFolderThere(client, {
-    source: client.serverPath(source),
-    destination: client.serverPath(destination),
+  const destinationParentId = await parentThere(context, destination);
+  const rows = await moveEmptyFolderThere(cycle, {
+    source: cycle.serverPath(source),
+    destination: cycle.serverPath(destination),
     folder: there.get(source)!,
     destinationParentId,
     tree: tree.map(([, row]) => row),
   });
   for (const [path] of tree) there.delete(path);
-  const start = client.serverPath("").length + 1;
+  const start = cycle.serverPath("").length + 1;
   for (const row of rows) there.set(row.path.slice(start), row);
-  moveAlong(source, destination, client.memory.folders);
+  moveAlong(source, destination, cycle.memory.folders);
   return true;
 }
 
 async function makeFoldersHere({
-  client,
+  cycle,
   here,
   there,
   dissolved,
   removedHere,
 }: FolderContext): Promise<void> {
-  const { folders } = client.memory;
+  const { folders } = cycle.memory;
   const onlyThere = [...there].filter(([relative]) => !here.has(relative));
   for (const [relative, row] of onlyThere.sort(([one], [other]) => byDepth(one, other))) {
     // Where the server has moved a dissolved folder, its files come here.
     const known = folders.get(relative) ?? dissolved.get(relative);
     if (known?.id === row.id) removedHere.set(relative, row);
     else if (parentOf(relative) && !here.has(parentOf(relative))) continue;
-    else if (!mayChange(path.join(client.root, parentOf(relative))))
-      client.waiting.addClosed(parentOf(relative) || relative, [relative]);
+    else if (!mayChange(path.join(cycle.root, parentOf(relative))))
+      cycle.waiting.addClosed(parentOf(relative) || relative, [relative]);
     else
       try {
-        here.set(relative, await madeHere(client, relative));
+        here.set(relative, await madeHere(cycle, relative));
       } catch (error) {
         if (!isAboutOneEntry(error)) throw error;
-        client.waiting.addInDoubt(relative, (error as Error).message);
+        cycle.waiting.addInDoubt(relative, (error as Error).message);
       }
   }
 }
 
-async function madeHere(
-  client: FolderContext["client"],
-  relative: string,
-): Promise<DirectoryStamp> {
-  await makeFolderHere(client, relative);
-  const place = safePath(client.root, relative);
+async function madeHere(cycle: FolderContext["cycle"], relative: string): Promise<DirectoryStamp> {
+  await makeFolderHere(cycle, relative);
+  const place = safePath(cycle.root, relative);
   const status = lstatSync(place, { bigint: true, throwIfNoEntry: false });
   if (!status?.isDirectory()) throw aboutOneEntry("The incoming folder was not published.");
   return directoryStamp(status);

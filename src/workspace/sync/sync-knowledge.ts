@@ -1,0 +1,34 @@
+import type { HashedFile } from "./hashed-file";
+import { SelectionSpelling } from "./selection-spelling";
+import type { ServerFileRow } from "./server-rows";
+import { SetAside } from "./set-aside";
+import type { BothSides } from "./workspace-sync";
+
+export type Listed = { local: BothSides["local"]; rows: ServerFileRow[] };
+
+/**
+ * What one cycle leaves to the next. It makes that one faster, or more careful, and nothing is wrong
+ * without it: after a restart, all is found out anew.
+ */
+export class SyncKnowledge {
+  /** By workspace path. */
+  readonly fingerprints = new Map<string, HashedFile>();
+  readonly setAside = new SetAside();
+  readonly spelling: SelectionSpelling;
+  /** Places of held rules where the server has files. */
+  heldThere: ReadonlySet<string> = new Set();
+  /** What comes from the disk is checked once, and only changed by sync from then on. */
+  isStateChecked = false;
+  /** What both sides had, where there was nothing to do. */
+  inStep: Listed | undefined;
+  /** Files that seem to be renamed, while the server has a newer text, and what was seen of them. */
+  seemRenamed: ReadonlyMap<string, string> = new Map();
+  /** What the Trash got last, and when that was told. */
+  lastTrash: { time: string; paths: readonly string[] } | undefined;
+  /** Hashes of what a server has that came back from a backup, by version. */
+  readonly returned = new Map<string, string>();
+
+  constructor(root: string) {
+    this.spelling = new SelectionSpelling(root);
+  }
+}
