@@ -9,6 +9,7 @@ export type GridWorkbook = {
   date1904: boolean;
   names: ConvertedNameRecord[];
   lacksFormulas?: true; // all cells have their values alone
+  charts?: string[]; // sheets that a chart filled: the cells are the values that it showed
   /** Formulas without a format show their results like the cells that they read, as they do here. */
   showsResultsLikeCells?: true;
 };

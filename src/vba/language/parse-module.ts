@@ -3,6 +3,7 @@
 
 import type { VbaModuleType } from "../host";
 import { preprocessVba } from "./conditional";
+import { within } from "./closings";
 import { readDeclaration, refuseTwoTypes } from "./declared-items";
 import { defaultVbaMember } from "./default-member";
 import { readExpression, readType } from "./expressions";
@@ -150,10 +151,7 @@ function readProcedure(
   const gives = word === "function" || propertyKind === "get";
   if (nameKind && !gives)
     reader.fail("Only value-returning procedures can have a type-declaration character");
-  reader.ends();
-  const body = readBlock(reader, ["end"]);
-  reader.expect("end");
-  reader.expect(word);
+  const body = within(reader, word, () => readBlock(reader));
   reader.ends();
   return {
     name,

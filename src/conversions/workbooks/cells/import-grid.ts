@@ -35,7 +35,7 @@ export function importGrid(
 ): WorkbookReadResult {
   const formats = new Map<string, NumberFormatFields>();
   const sheets = book.sheets.map((sheet) => importSheet(sheet, formats));
-  const { date1904, showsResultsLikeCells } = book;
+  const { date1904, showsResultsLikeCells, charts = [] } = book;
   const read: WorkbookModel = {
     kind: "workbook",
     date1904,
@@ -57,6 +57,9 @@ export function importGrid(
     reason: [
       `Converted ${extension.toUpperCase()} copy. Values, supported formulas and dates are imported.`,
       "Other formatting, charts, macros, connections and advanced features are not imported.",
+      ...(charts.length > 0
+        ? [`Of charts that fill a sheet, only the values are imported: ${charts.join(", ")}.`]
+        : []),
       ...(omitted > 0 ? [`${omitted} unsupported merged ranges were omitted.`] : []),
       ...(lost > 0 ? [`${lost} unsupported formulas were imported as values.`] : []),
       "The original file is unchanged.",

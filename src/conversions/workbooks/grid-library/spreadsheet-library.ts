@@ -71,11 +71,13 @@ export function readGrid(bytes: Uint8Array): GridWorkbook {
   const { book, hasFormulas } = openBook(bytes);
   const names = book.SheetNames;
   checkSheetCount(names.length);
+  const charts = names.filter((name) => book.Sheets[name]?.["!type"] === "chart");
   return {
     sheets: names.map((name) => gridSheet(name, book.Sheets[name])),
     date1904: book.Workbook?.WBProps?.date1904 === true,
     names: (book.Workbook?.Names ?? []).map((name) => ({ ...name })),
     ...(!hasFormulas && { lacksFormulas: true }),
+    ...(charts.length > 0 && { charts }),
   };
 }
 
