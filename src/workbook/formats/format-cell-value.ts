@@ -39,7 +39,10 @@ export function formatCellValue(
 }
 
 /** The usual date is that of each country, as in every other program. */
-function shownCode(format: CellFormat | undefined, { shortDateCode }: Spelling): string {
+export function shownCode(
+  format: CellFormat | undefined,
+  { shortDateCode }: Spelling = localSpelling,
+): string {
   if (format?.numberFormat === "date") return shortDateCode;
   if (format?.numberFormat === "datetime") return `${shortDateCode} h:mm`;
   return numberFormatCode(format);

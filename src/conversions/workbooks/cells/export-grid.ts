@@ -9,6 +9,7 @@ import { normalizeFunctionPrefixes, safeZezavavFormula } from "../../../function
 import type { WorksheetEngine } from "../../../formula/types";
 import { isWorksheetError, knownError } from "../../../formula/values/worksheet-error-codes";
 import { valueText } from "../../../workbook/analysis/value-text";
+import { shownCode } from "../../../workbook/formats/format-cell-value";
 import { numberFormatCode } from "../../../workbook/formats/number-format";
 import { ResultFormats } from "../../../workbook/look/result-formats";
 import { isNumberText } from "../../../workbook/model/number-text";
@@ -85,7 +86,9 @@ const formatsWithFormulas = new Set(["xls", "xlsb", "ods", "xml"]);
 
 function exportCell({ formula, format: look }: WorksheetCell, value: GridValue, format: string) {
   const cell: GridCell = { ...value };
-  if (look?.numberFormat) cell.formatCode = numberFormatCode(look);
+  // In binary formats the usual date is that of each reader. All others spell it out.
+  if (look?.numberFormat)
+    cell.formatCode = binaryFormats.has(format) ? numberFormatCode(look) : shownCode(look);
   if (!formatsWithFormulas.has(format)) return cell;
   if (formula) cell.formula = safeZezavavFormula(formula);
   if (format === "ods") return openDocumentCell(cell);

@@ -176,6 +176,14 @@ test.each([
   expect(parseDelimited(again)).toEqual(parseDelimited(text));
 });
 
+test.each(['Name,Betrag\r\nA,"1,5"\r\n', "Name;Betrag\r\nA;1,5\r\n"])(
+  "columns are set apart as in the file: %j",
+  (text) => {
+    const { model } = readDelimited(Buffer.from(text));
+    expect(decodeDelimited(writeDelimited(model))).toBe(text);
+  },
+);
+
 test("what is added to a bank's file is written like the rest of it", () => {
   const { model } = readDelimited(Buffer.from(germanBank));
   const [sheet] = model.sheets as [WorksheetModel];

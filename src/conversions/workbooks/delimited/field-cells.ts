@@ -7,6 +7,7 @@ import type { CellFormat, WorksheetCell } from "../../../workbook/model/workbook
 import { withoutGuard } from "../text-formats/table-text";
 import type { FieldReader } from "../written/field-reader";
 import { exampleOf, numberLike, truthLike } from "../written/written-signs";
+import type { Delimiter } from "./parse-delimited";
 
 export class FieldCells {
   readonly #reader: FieldReader;
@@ -16,8 +17,11 @@ export class FieldCells {
   readonly #formats = new Map<string, CellFormat>();
   readonly #shapes = new Map<string, CellFormat | undefined>();
 
-  constructor(reader: FieldReader) {
+  readonly #delimiter: Delimiter;
+
+  constructor(reader: FieldReader, delimiter: Delimiter) {
     this.#reader = reader;
+    this.#delimiter = delimiter;
   }
 
   cell(field: string, column: number): WorksheetCell {
@@ -53,7 +57,8 @@ export class FieldCells {
       const example = ([usualSign, ".", ","] as const)
         .map((decimalSign) => exampleOf(field, decimalSign))
         .find((example) => numberLike(example, value, code) === field);
-      return example === undefined ? undefined : this.#format(code, example);
+      if (example === undefined) return undefined;
+      return this.#format(code, example.includes(this.#delimiter) ? `"${example}"` : example);
     };
     if (value === 0) return find(); // -0,00 has no format
     // Other digits make no difference.

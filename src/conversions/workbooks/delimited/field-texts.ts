@@ -46,9 +46,9 @@ export class FieldTexts {
     }
   }
 
-  /** Where people write 1,5, their programs take semicolons. */
-  get hasDecimalCommas(): boolean {
-    return this.#usual?.at(-2) === ",";
+  /** Where people write 1,5, their programs take semicolons, or else quotation marks. */
+  get needsSemicolons(): boolean {
+    return this.#usual?.endsWith(",5") === true;
   }
 
   text(address: string, value: FormulaValue): string {

@@ -14,7 +14,7 @@ export function readDelimited(bytes: Uint8Array, delimiter?: Delimiter): Workboo
   const text = decodeDelimited(bytes);
   const used = delimiter ?? usedDelimiter(text);
   const rows = parseDelimited(text, used);
-  const fieldCells = new FieldCells(new FieldReader(rows, { isForPeople: used === ";" }));
+  const fieldCells = new FieldCells(new FieldReader(rows, { isForPeople: used === ";" }), used);
   const cells: Record<string, WorksheetCell> = {};
   rows.forEach((fields, row) => {
     fields.forEach((field, column) => {

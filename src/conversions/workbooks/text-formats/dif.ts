@@ -9,6 +9,7 @@ import {
 } from "../../../formula/values/worksheet-error-codes";
 import { clearMoment } from "../../../workbook/formats/clear-moment";
 import { isDateCode } from "../../../workbook/formats/date-code";
+import { localSpelling } from "../../../workbook/formats/local-spelling";
 import { addCell, emptySheet } from "../cells/add-cell";
 import { usedRange } from "../cells/used-range";
 import type { GridCell, GridSheet, GridValue } from "../grid-workbook";
@@ -109,7 +110,7 @@ export function writeDif(sheet: GridSheet): Uint8Array {
 function cellPair({ type, value, formatCode }: GridCell): string {
   switch (type) {
     case "number":
-      return `0,${formatCode && isDateCode(formatCode) ? clearMoment(value, formatCode) : value}\r\nV`;
+      return `0,${formatCode && isDateCode(formatCode) ? clearMoment(value, formatCode) : localNumber(value)}\r\nV`;
     case "boolean":
       return value ? "0,1\r\nTRUE" : "0,0\r\nFALSE";
     case "error": {
@@ -122,4 +123,10 @@ function cellPair({ type, value, formatCode }: GridCell): string {
     case "blank":
       return '1,0\r\n""';
   }
+}
+
+/** Other programs read it as it is written in their country, where 1,250 may have thousands. */
+function localNumber(number: number): string {
+  const text = String(number).replace(".", localSpelling.decimalSign);
+  return /[.,]\d{3}$/.test(text) ? `${text}0` : text;
 }

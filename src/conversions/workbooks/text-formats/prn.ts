@@ -6,6 +6,7 @@ import { isSameNumber } from "../../../formula/values/same-number";
 import { writtenNumber } from "../../../functions/text/written-values";
 import { clearMoment } from "../../../workbook/formats/clear-moment";
 import { isDateCode } from "../../../workbook/formats/date-code";
+import { localSpelling } from "../../../workbook/formats/local-spelling";
 import { isNumberText } from "../../../workbook/model/number-text";
 import { addCell, emptySheet } from "../cells/add-cell";
 import { usedRange } from "../cells/used-range";
@@ -93,7 +94,7 @@ function withoutLongTexts(starts: readonly number[], lines: readonly string[]): 
 function readableText(cell: GridCell): string {
   const shown = shownText(cell);
   if (cell.type !== "number" || !cell.formatCode || !isDateCode(cell.formatCode)) return shown;
-  const read = writtenNumber(shown, false);
+  const read = writtenNumber(shown, false) ?? writtenNumber(shown, false, localSpelling);
   const isSame = typeof read === "object" && isSameNumber(read.number, cell.value);
   return isSame ? shown : clearMoment(cell.value, cell.formatCode);
 }

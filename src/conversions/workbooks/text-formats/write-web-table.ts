@@ -4,7 +4,11 @@
 import { escapeAttribute, escapeText } from "../../../core/office/xml/write-xml";
 import { cellName } from "../../../formula/cell-address";
 import { isDayCode, isElapsedCode } from "../../../workbook/formats/date-code";
-import { formatFromCode, isDateNumberFormat } from "../../../workbook/formats/number-format";
+import {
+  formatFromCode,
+  isDateNumberFormat,
+  isPercentCode,
+} from "../../../workbook/formats/number-format";
 import { usedRange } from "../cells/used-range";
 import type { GridCell, GridSheet } from "../grid-workbook";
 import { shownText } from "./shown-text";
@@ -58,7 +62,9 @@ function cellMarkup(cell: GridCell | undefined, attributes: string): string {
   if (formatCode) add("data-z", formatCode);
   if (type === "number") {
     add("sdval", String(value));
-    add("sdnum", `1033;1033;${formatCode ? commonCode(formatCode) : "General"}`);
+    const code = formatCode ? commonCode(formatCode) : "General";
+    // In the language of the reader, in which LibreOffice knows no percent.
+    add("sdnum", `1033;${isPercentCode(code) ? 1033 : 0};${code}`);
   }
   // Otherwise other programs run texts that look like formulas, and make 007 the number 7.
   if (type === "text") {

@@ -1,5 +1,6 @@
 // How a text file writes a value, kept in the format of its cell as an example such as "1.234,5"
-// or "True". Cells take it along wherever they move, and go back into text files by it.
+// or "True", with the quotation marks that commas need beside others. Cells take it along wherever they
+// move, and go back into text files by it.
 
 import type { DecimalSign } from "../../../functions/text/amount-parts";
 import { typedValue } from "../../../workbook/edits/cells/typed-value";
@@ -15,7 +16,7 @@ export const withLocalNames = {
   hasLakhs: true,
 };
 
-const numberExample = /^1([\s.,'’]?)(?:234|23,456)([.,])5$/;
+const numberExample = /^"?1([\s.,'’]?)(?:234|23,456)([.,])5"?$/;
 const lakhs = /\d,\d\d,\d{3}/;
 
 /** With the sign that a field has between thousands, if any. */
