@@ -61,7 +61,12 @@ export async function runCycle(cycle: RunningCycle): Promise<CycleResult> {
   let issues = cycle.waiting.issues;
   if (!isQuiet) {
     const sides = { local, remote: await remoteFiles(cycle, rows) };
-    issues = await bringSidesTogether(cycle, sides, here).finally(() => tellOfTrash(cycle));
+    try {
+      issues = await bringSidesTogether(cycle, sides, here);
+    } finally {
+      tellOfTrash(cycle);
+      memory.save();
+    }
     // All is compared under this pairing now.
     if (issues.length === 0 && memory.former.size > 0) memory.former.clear();
   }
