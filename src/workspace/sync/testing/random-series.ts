@@ -5,6 +5,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
+import { setTimeout as after } from "node:timers/promises";
 import type { SyncIssue, SyncRule } from "../../../core/model/connection-view";
 import { organizerFile } from "../../../core/model/organizer";
 import type { Fault } from "../../../testing/server/faults";
@@ -17,6 +18,11 @@ type SeriesOptions = {
   actions: number;
   /** Lost answers, refusals and restarts in between. */
   hasFaults?: boolean;
+  /**
+   * A cycle is ended while the server is at work for it, which the server may only be done with while
+   * the next one runs.
+   */
+  hasInterruptions?: boolean;
   /** The server keeps no folders and renames nothing. */
   isOlder?: boolean;
   /** "Budget" stays on its computer, wherever it is moved. */
@@ -72,6 +78,7 @@ export async function playSeries(
   {
     actions,
     hasFaults = false,
+    hasInterruptions = false,
     isOlder = false,
     hasRules = false,
     hasTabs = false,
@@ -269,6 +276,17 @@ export async function playSeries(
     else faults.push(server.inject({ kind: "meanwhile", on: pick(routes), run: save }));
   }
 
+  function interrupt({ name, computer }: (typeof computers)[number]) {
+    const on = pick(routes);
+    const time = pick([0, 20, 100]); // ms
+    const run = () => {
+      computer.close();
+      onStep(`the cycle of ${name} is ended during ${on}`);
+      return after(time);
+    };
+    faults.push(server.inject({ kind: "meanwhile", on, run }));
+  }
+
   function changeServer({ name, computer }: (typeof computers)[number]) {
     if (hasBackups && random() < 0.5) {
       if (restore) restore();
@@ -323,6 +341,7 @@ export async function playSeries(
       else if (hasFaults && random() < 0.1) await Promise.all(computers.map(sync));
       else if (hasFileManager && random() < 0.4) useFileManager(at);
       else await act(at).catch((error: Error) => onStep(`${at.name} may not: ${error.message}`));
+      if (hasInterruptions && random() < 0.4) interrupt(at);
       if (!hasFaults) continue;
       if (random() < 0.15) {
         const fault: Fault = {
