@@ -7,6 +7,7 @@ import type { Readable, Writable } from "node:stream";
 import { setTimeout as pause } from "node:timers/promises";
 import { userLanguage } from "../../core/model/user-language";
 import { findBrowser } from "./find-browser";
+import { crashDumps } from "./prepare-profile";
 import { Protocol } from "./protocol";
 
 const patience = 3000; // ms that a browser may take to close by itself
@@ -103,7 +104,12 @@ function runBrowser(profile: string, options: string[], pipe: "pipe" | "ignore")
   return spawn(program, [`--user-data-dir=${profile}`, ...quietly, ...asRoot, ...options], {
     stdio: ["ignore", "ignore", "ignore", pipe, pipe],
     detached: process.platform !== "win32",
-    env: { ...process.env, LANGUAGE },
+    env: {
+      ...process.env,
+      LANGUAGE,
+      // What a page held when it crashed would else lie with the user's own browser.
+      BREAKPAD_DUMP_LOCATION: crashDumps(profile),
+    },
   });
 }
 

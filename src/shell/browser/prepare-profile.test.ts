@@ -2,15 +2,17 @@ import { existsSync, mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from "
 import path from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
-import { prepareProfile, printProfiles } from "./prepare-profile";
+import { crashDumps, prepareProfile, printProfiles } from "./prepare-profile";
 
-test("a start removes what a killed instance has printed with", async () => {
+test("a start removes what a killed instance has printed with, and what a crashed page held", async () => {
   const folder = scratchFolder();
   const profile = path.join(folder, "browser");
   const printed = mkdtempSync(printProfiles(profile));
   writeFileSync(path.join(printed, "letter"), "Dear Ada,");
+  mkdirSync(crashDumps(profile), { recursive: true });
   await prepareProfile(profile);
   expect(existsSync(printed)).toBe(false);
+  expect(existsSync(crashDumps(profile))).toBe(false);
   expect(path.dirname(printed)).toBe(folder); // where nobody else can put anything
 });
 
