@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import type { Trouble } from "../../testing/server/faults";
 import { serverForTest } from "../../testing/server/server-for-test";
@@ -7,6 +7,10 @@ import { playOffice } from "./testing/random-office";
 
 const changes = "POST /api/native/zezavav/zezavav-organizer/:kind";
 const outbox = "POST /api/native/zezavav/mail/outbox";
+
+// Or a change would leave by itself on a busy computer, before its test goes on.
+beforeEach(() => void vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] }));
+afterEach(() => void vi.useRealTimers());
 
 async function office() {
   const server = await serverForTest();
@@ -434,6 +438,7 @@ test("two computers that send the same lost words again ask nobody about them la
 test.each([1, 2, 3, 4, 5, 6])(
   "a busy day of two computers ends in agreement (%i)",
   async (seed) => {
+    vi.useRealTimers(); // the server's late answers need them
     await playOffice(await serverForTest(), seed, { steps: 40, isPairedLate: seed % 2 === 0 });
   },
 );
