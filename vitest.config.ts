@@ -1,3 +1,4 @@
+import { availableParallelism, totalmem } from "node:os";
 import { defineConfig } from "vitest/config";
 
 /** Programs in other languages are imported as their text, as the build does it. */
@@ -8,11 +9,26 @@ const textFiles = {
     /\.(py|cs)$/.test(id) ? `export default ${JSON.stringify(code)}` : undefined,
 };
 
+/** In GiB. A container may have less than its computer. */
+const memory = Math.min(totalmem(), process.constrainedMemory() || Infinity) / 2 ** 30;
+const memoryOfWorker = 1.5; // with the windows that its tests open
+
+const tests = "**/*.test.{ts,tsx}";
+const withWindows = [`src/screens/${tests}`, `src/shell/${tests}`];
+
 export default defineConfig({
   plugins: [textFiles],
   test: {
-    maxWorkers: 3,
-    include: ["src/**/*.test.{ts,tsx}"],
+    maxWorkers: Math.max(1, Math.min(availableParallelism(), Math.floor(memory / memoryOfWorker))),
+    projects: [
+      // Loading the code takes longer than most of its tests, so these share their processes.
+      {
+        extends: true,
+        test: { name: "code", include: [`src/${tests}`], exclude: withWindows, isolate: false },
+      },
+      // There is one window for all that runs in a process, and a test may leave something in it.
+      { extends: true, test: { name: "windows", include: withWindows } },
+    ],
     setupFiles: [
       "src/testing/same-cases.ts",
       "src/testing/same-language.ts",

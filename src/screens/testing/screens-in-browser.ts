@@ -3,11 +3,8 @@
 // come under the policy that the application gives them.
 
 import { build as bundle } from "esbuild";
-import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import path from "node:path";
 import type { Page } from "playwright-core";
-import { build } from "vite";
+import { isBuilt } from "../../../scripts/sources.js";
 import { handleAppProtocol } from "../../core/app/private-addresses";
 import type { Services } from "../../core/services/services";
 import { launchBrowser } from "./launch-browser";
@@ -21,18 +18,16 @@ export type Screens = {
 const origin = "https://zezavav.test";
 
 export async function screensInBrowser(): Promise<Screens> {
-  const launched = launchBrowser();
-  const folder = await mkdtemp(path.join(tmpdir(), "tamwick-pages-"));
+  if (!isBuilt()) throw new Error("The pages are older than their sources: npm run build");
   const [browser, fake] = await Promise.all([
-    launched,
+    launchBrowser(),
     bundle({
       entryPoints: ["src/screens/testing/install-fake-tamwick.ts"],
       bundle: true,
       write: false,
     }),
-    build({ logLevel: "error", build: { outDir: folder } }),
   ]);
-  const answer = handleAppProtocol({} as Services, folder);
+  const answer = handleAppProtocol({} as Services, "build/pages");
 
   return {
     async open(viewport) {
@@ -53,9 +48,6 @@ export async function screensInBrowser(): Promise<Screens> {
       await page.getByRole("navigation", { name: "Tamwick applications" }).waitFor();
       return page;
     },
-    async close() {
-      await browser.close();
-      await rm(folder, { recursive: true });
-    },
+    close: () => browser.close(),
   };
 }
