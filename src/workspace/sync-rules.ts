@@ -33,10 +33,10 @@ function rulesByPath(rules: readonly SyncRule[]): ReadonlyMap<string, SyncRule> 
 }
 
 /** Whether two lists of rules mean the same for a folder and all below it, however they put it. */
-export function areSameRules(
+function areSameRules(
   one: readonly SyncRule[],
   other: readonly SyncRule[],
-  folder = "",
+  folder: string,
 ): boolean {
   return [{ path: folder }, ...one, ...other].every(
     ({ path }) => !isAtOrBelow(path, folder) || modeFor(path, one) === modeFor(path, other),
