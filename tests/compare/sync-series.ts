@@ -17,6 +17,7 @@ for (let seed = first; seed < first + count; seed += 1) {
   const onStep = count === 1 ? (step: string) => console.log(`  ${step}`) : undefined;
   const kind = {
     hasFaults: seed % 2 === 0,
+    hasInterruptions: seed % 8 > 4,
     isOlder: seed % 11 === 0,
     hasRules: seed % 7 === 0,
     hasTabs: seed % 3 === 0,
