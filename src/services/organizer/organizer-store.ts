@@ -21,7 +21,6 @@ import type {
   OrganizerStore as OrganizerService,
   UnsentWork,
 } from "../../core/services/organizer";
-import { noAnswer } from "../../core/services/whole-body";
 import type { EditedDraft } from "../mail/mail-drafts";
 import { MailStore } from "../mail/mail-store";
 import type { LibraryRefusal } from "../transport/media-json";
@@ -37,6 +36,7 @@ const timeBetweenSyncs = 30_000; // ms
 const timeForMoreChanges = 1_000;
 const longestGoodbye = 3_000;
 const stillLeaving = "Sending is under way, and needs some more time.";
+const noAnswerYet = "Your server hasn’t answered in time.";
 
 export class OrganizerStore extends AccountStore implements OrganizerService {
   readonly #sync: OrganizerSync;
@@ -187,7 +187,7 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
       .then(() => this.#send())
       .then(() => this.refusal?.message ?? account.status);
     const tooLate = pause(longestGoodbye, undefined, { ref: false }).then(() =>
-      this.#sync.isLetterLeaving ? stillLeaving : noAnswer,
+      this.#sync.isLetterLeaving ? stillLeaving : noAnswerYet,
     );
     const reason = await Promise.race([sending, tooLate]);
     const left = account.cache.mail.drafts.filter(({ queued, mayStay }) => queued && !mayStay);
