@@ -24,10 +24,10 @@ import { type CodeOfCells, type Line, resultCode } from "./result-code";
 const general = "General";
 const mostCells = 100; // of a range that are looked at: a list has one format
 
-const begun = Symbol("begun");
-type Codes = Map<string, string | typeof begun>; // of formulas, by address
+/** Of formulas, by address. A number counts how often one was read while others were unknown. */
+type Codes = Map<string, string | number>;
 
-type Place = { sheet: WorksheetModel; address: string };
+type FormulaCell = { sheet: WorksheetModel; address: string; formula: string };
 
 /** For one model, which must not change meanwhile. */
 export class ResultFormats {
@@ -43,33 +43,38 @@ export class ResultFormats {
   formatOf(sheet: WorksheetModel, address: string, value: unknown): CellFormat | undefined {
     const cell = sheet.cells[address];
     const format = cell?.format;
-    if (!this.#isLikeCells(cell) || typeof value !== "number") return format;
-    const code = codeWithoutLoss(this.#codeOf({ sheet, address }), value);
+    const formula = this.#formulaLikeCells(cell);
+    if (!formula || typeof value !== "number") return format;
+    const code = codeWithoutLoss(this.#codeOf({ sheet, address, formula }), value);
     const isOutside = value < 0 && isDateCode(code) && !isElapsedCode(code); // no day is before zero
     return code === general || isOutside ? format : { ...format, ...formatFromCode(code) };
   }
 
   /** Whether numbers of this formula show with another format than General. */
   takesFormat(sheet: WorksheetModel, address: string): boolean {
-    return this.#isLikeCells(sheet.cells[address]) && this.#codeOf({ sheet, address }) !== general;
+    const formula = this.#formulaLikeCells(sheet.cells[address]);
+    return !!formula && this.#codeOf({ sheet, address, formula }) !== general;
   }
 
-  #isLikeCells({ formula, format, showsLikeCells }: WorksheetCell = {}): boolean {
-    return !!formula && !format?.numberFormat && (showsLikeCells || !this.#model.plainResults);
+  /** One that shows its result like the cells that it reads. */
+  #formulaLikeCells({ formula, format, showsLikeCells }: WorksheetCell = {}): string | undefined {
+    const isFree = formula && !format?.numberFormat;
+    return isFree && (showsLikeCells || !this.#model.plainResults) ? formula : undefined;
   }
 
   /** A formula may read thousands of others in a row, so they are worked through as a list. */
-  #codeOf(place: Place): string {
-    const waiting = [place];
+  #codeOf(cell: FormulaCell): string {
+    const waiting = [cell];
     for (let next = waiting.at(-1); next; next = waiting.at(-1)) {
       const codes = this.#codesOf(next.sheet);
-      const known = codes.get(next.address);
-      if (typeof known !== "string") {
-        const unknown: Place[] = [];
-        const code = this.#codeFrom(next, unknown);
-        // The second time, only a formula that reads itself is still unknown.
-        const isDone = unknown.length === 0 || known === begun;
-        codes.set(next.address, isDone ? code : begun);
+      const known = codes.get(next.address) ?? 0;
+      if (typeof known === "number") {
+        const unknown: FormulaCell[] = [];
+        // Most read one other formula, and that first: the rest of them is read once.
+        const code = this.#codeFrom(next, unknown, known === 0 ? 1 : Infinity);
+        // The third time, only a formula that reads itself is still unknown.
+        const isDone = unknown.length === 0 || known === 2;
+        codes.set(next.address, isDone ? code : known + 1);
         if (!isDone) {
           waiting.push(...unknown);
           continue;
@@ -77,7 +82,7 @@ export class ResultFormats {
       }
       waiting.pop();
     }
-    return this.#codesOf(place.sheet).get(place.address) as string;
+    return this.#codesOf(cell.sheet).get(cell.address) as string;
   }
 
   #codesOf(sheet: WorksheetModel): Codes {
@@ -86,15 +91,17 @@ export class ResultFormats {
     return codes;
   }
 
-  /** Lists formulas whose codes must be known before. */
-  #codeFrom(place: Place, unknown: Place[]): string {
+  /** Lists formulas whose codes must be known before, up to so many. */
+  #codeFrom(place: FormulaCell, unknown: FormulaCell[], mostUnknown: number): string {
     const codeAt = (sheet: WorksheetModel, address: string) => {
+      if (unknown.length === mostUnknown) return general;
       const cell = sheet.cells[address];
       if (cell?.format?.numberFormat) return codeOf(cell.format);
-      if (!this.#isLikeCells(cell)) return general;
+      const formula = this.#formulaLikeCells(cell);
+      if (!formula) return general;
       const known = this.#codesOf(sheet).get(address);
       if (typeof known === "string") return known;
-      unknown.push({ sheet, address });
+      unknown.push({ sheet, address, formula });
       return general;
     };
     const codeIn: CodeOfCells = (reference, line) => {
@@ -106,13 +113,13 @@ export class ResultFormats {
       return firstCode(line ? lineOf(area, line) : area, (address) => codeAt(sheet, address));
     };
     try {
-      return resultCode(calculatedTree(place.sheet.cells[place.address]!.formula!), codeIn);
+      return resultCode(calculatedTree(place.formula), codeIn);
     } catch {
       return general; // half a formula
     }
   }
 
-  #cellsOf({ sheet, address }: Place, reference: Argument) {
+  #cellsOf({ sheet, address }: FormulaCell, reference: Argument) {
     // Nearly all are such, and there may be thousands.
     if (reference.kind === "range" && reference.sheet === undefined)
       return { sheet, area: rectangleBetween(reference.first, reference.last) };
