@@ -19,6 +19,7 @@ import type {
 import { calculateValidWorkbook, CheckedCells } from "../../../workbook/validate-workbook";
 import type { GridCell, GridSheet, GridWorkbook } from "../grid-workbook";
 import { readConvertedNames } from "../names/converted-workbook-names";
+import { remarkOnHidden } from "./hidden-parts";
 import { withoutLostFormulas } from "./lost-formulas";
 
 const narrowestColumn = 4; // characters
@@ -49,6 +50,7 @@ export function importGrid(
   const { model: complete, lost, calculated } = withoutLostFormulas(named, arrayCells(book));
   const model = allAtOnce(withoutSpareResults(complete, checked));
   calculateValidWorkbook(model, { checked, calculated });
+  const hidden = remarkOnHidden(book.sheets);
   const merges = book.sheets.flatMap((sheet) => sheet.merges);
   const omitted = merges.length - sheets.reduce((kept, sheet) => kept + sheet.merges!.length, 0);
   return {
@@ -60,6 +62,7 @@ export function importGrid(
       ...(charts.length > 0
         ? [`Of charts that fill a sheet, only the values are imported: ${charts.join(", ")}.`]
         : []),
+      ...(hidden ? [hidden] : []),
       ...(omitted > 0 ? [`${omitted} unsupported merged ranges were omitted.`] : []),
       ...(lost > 0 ? [`${lost} unsupported formulas were imported as values.`] : []),
       "The original file is unchanged.",

@@ -5,6 +5,7 @@ import { gridColumns } from "../../../core/model/cell-address";
 import { cellName } from "../../../formula/cell-address";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
 import { addCell, emptySheet } from "../cells/add-cell";
+import { hide } from "../cells/hidden-parts";
 import { usedRange } from "../cells/used-range";
 import type { GridCell, GridSheet, GridValue, GridWorkbook } from "../grid-workbook";
 import { formulaFromR1c1 } from "../r1c1-formula";
@@ -103,6 +104,7 @@ function readFormat(reading: Reading, fields: string[]): void {
   if (W) {
     const [first = 0, last = 0, width = 0] = W.split(" ").map(Number);
     reading.widths.fill(width, Math.max(first - 1, 0), Math.max(last, 0));
+    if (width === 0) hide(reading.sheet, "columns", Math.max(first - 1, 0), last);
   }
   const code = P && reading.codes[Number(P)];
   if (!code) return;

@@ -18,6 +18,7 @@ import { isWorksheetError } from "../../../formula/values/worksheet-error-codes"
 import { addCell, emptySheet } from "../cells/add-cell";
 import { charactersWide } from "../cells/column-width";
 import { isoDateNumber } from "../cells/date-number";
+import { hide } from "../cells/hidden-parts";
 import { usedRange } from "../cells/used-range";
 import type {
   ConvertedNameRecord,
@@ -100,6 +101,8 @@ function readWorksheet(worksheet: XmlElement, reading: Reading): GridSheet {
   const sheet = emptySheet(attribute(worksheet, ss, "Name"));
   const table = child(worksheet, ss, "Table");
   const columns = readColumns(table);
+  const visible = child(child(worksheet, excel, "WorksheetOptions"), excel, "Visible");
+  if (/Hidden/.test(textContent(visible))) sheet.isHidden = true;
   let row = 0;
   for (const line of childrenNamed(table, ss, "Row")) {
     row = place(givenAttribute(line, ss, "Index"), row);
@@ -115,10 +118,13 @@ function readWorksheet(worksheet: XmlElement, reading: Reading): GridSheet {
       if (cell) addCell(sheet, row, col, cell);
       col += 1 + across;
     }
-    row += 1 + count(line, "Span");
+    const next = row + 1 + count(line, "Span");
+    if (count(line, "Hidden")) hide(sheet, "rows", row, next);
+    row = next;
   }
   const last = usedRange(sheet.cells.keys()).end.col;
-  columns.forEach(({ width }, column) => {
+  columns.forEach(({ width, isHidden }, column) => {
+    if (isHidden) hide(sheet, "columns", column, column + 1);
     if (width && column <= last) sheet.columnWidths.set(column, charactersWide(width));
   });
   return sheet;
@@ -136,7 +142,7 @@ function count(element: XmlElement, name: string): number {
   return Number.isSafeInteger(number) && number > 0 ? number : 0;
 }
 
-type Column = { style?: string | undefined; width: number }; // in points
+type Column = { style?: string | undefined; width: number /* in points */; isHidden: boolean };
 
 function readColumns(table: XmlElement | undefined): Column[] {
   const columns: Column[] = [];
@@ -147,6 +153,7 @@ function readColumns(table: XmlElement | undefined): Column[] {
     const column = {
       style: givenAttribute(element, ss, "StyleID"),
       width: Number(attribute(element, ss, "Width")) || 0,
+      isHidden: count(element, "Hidden") > 0,
     };
     for (let at = first; at < next; at++) columns[at] = column;
   }
