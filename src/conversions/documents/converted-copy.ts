@@ -14,6 +14,11 @@ export const notesNotice = "Footnotes and endnotes were left out.";
 
 export const commentsNotice = "Comments were left out.";
 
+export const framesNotice = "Text in frames was left out.";
+
+/** Clauses are known by them: "as agreed in 3.1". */
+export const listNumbersNotice = "Numbers and bullets of lists and headings were left out.";
+
 /** Nobody may take them for agreed text. */
 const changesIn = (program: string) =>
   `Tracked changes are shown as if they were accepted, without the deleted words: open the original in a ${program} to see them.`;

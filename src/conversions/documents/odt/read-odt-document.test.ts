@@ -53,6 +53,11 @@ test.each([
     ["a", ""],
   ],
   [
+    "text in frames before the paragraph beside which it stands",
+    "<text:p>Dear Ada,<draw:frame><draw:text-box><text:p>Main Street 5</text:p></draw:text-box></draw:frame></text:p>",
+    ["Main Street 5", "Dear Ada,"],
+  ],
+  [
     "safe links alone",
     `<text:p><text:a xlink:href="https://example.org/">a</text:a><text:a xlink:href="http://example.org/">b</text:a><text:a xlink:href="https://ada@example.org/">c</text:a></text:p>`,
     ["[link href=https://example.org/: a]bc"],
@@ -100,6 +105,9 @@ test("the notice says that tracked changes and comments aren't shown", () => {
   expect(warning(changes(""))).toBeUndefined();
   expect(warning(changes("<text:changed-region/>"))).toMatch(/^Tracked changes are shown as if/);
   expect(warning("<text:p>a<office:annotation/></text:p>")).toBe("Comments were left out.");
+  expect(
+    warning("<text:list><text:list-item><text:p>a</text:p></text:list-item></text:list>"),
+  ).toBe("Numbers and bullets of lists and headings were left out.");
 });
 
 test("styles build on others, and those of the content win", () => {

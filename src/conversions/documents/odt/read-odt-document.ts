@@ -12,7 +12,12 @@ import {
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
 import type { BlockNode, DocNode } from "../../../documents/model/rich-document";
-import { changesNotice, hiddenTextNotice, type ImportedDocument } from "../converted-copy";
+import {
+  changesNotice,
+  hiddenTextNotice,
+  listNumbersNotice,
+  type ImportedDocument,
+} from "../converted-copy";
 import { odtAvailableWidth } from "./available-width";
 import { odtTextBudget, readOdtRuns, type OdtImportBudget } from "./read/inline-text";
 import { isOutsideBody } from "./read/outside-body";
@@ -64,6 +69,15 @@ function textBody(content: XmlElement): XmlElement {
 function blockReader(content: XmlElement, styles: XmlElement | undefined, budget: OdtImportBudget) {
   const marksFor = readOdtStyles(content, styles);
   const readTable = odtTableReader(content, styles, budget);
+  const numberedLevels = new Set(
+    childrenNamed(
+      child(child(styles, ns.office, "styles"), ns.text, "outline-style"),
+      ns.text,
+      "outline-level-style",
+    )
+      .filter((level) => attribute(level, ns.style, "num-format") !== "")
+      .map((level) => attribute(level, ns.text, "level")),
+  );
   let visited = 0;
 
   function visit(element: XmlElement, depth: number, place: TablePlace): BlockNode[] {
@@ -79,10 +93,28 @@ function blockReader(content: XmlElement, styles: XmlElement | undefined, budget
       const readCell = (cell: XmlElement, inner: TablePlace) => visitChildren(cell, depth, inner);
       return [readTable(element, readCell, place)];
     }
-    if (isElement(element, ns.text, "p")) return [{ type: "paragraph", ...runsOf(element) }];
-    if (isElement(element, ns.text, "h"))
-      return [{ type: "heading", attrs: { level: levelOf(element) }, ...runsOf(element) }];
+    const isHeading = isElement(element, ns.text, "h");
+    if (isHeading || isElement(element, ns.text, "p")) {
+      const runs = runsOf(element);
+      const block: BlockNode = isHeading
+        ? { type: "heading", attrs: { level: levelOf(element) }, ...runs }
+        : { type: "paragraph", ...runs };
+      if (isHeading && numberedLevels.has(attribute(element, ns.text, "outline-level")))
+        budget.notices.add(listNumbersNotice);
+      return [...inFrames(element, depth, place), block];
+    }
+    if (isElement(element, ns.text, "list-item")) budget.notices.add(listNumbersNotice);
     return visitChildren(element, depth, place);
+  }
+
+  /** Text that stands beside a paragraph, as the address of a letter does, comes before it. */
+  function inFrames(paragraph: XmlElement, depth: number, place: TablePlace): BlockNode[] {
+    return elements(paragraph).flatMap((element) => {
+      if (isOutsideBody(element)) return [];
+      return isElement(element, ns.draw, "text-box")
+        ? visitChildren(element, depth, place)
+        : inFrames(element, depth + 1, place);
+    });
   }
 
   function runsOf(paragraph: XmlElement) {

@@ -79,6 +79,23 @@ test("the first block names the page, also when it is a table in a list", () => 
   expect(withTable).toContain(`<text:p>b</text:p>`);
 });
 
+test("lists keep their bullets and numbers", () => {
+  const inner = { type: "bulletList" as const, content: [item(paragraph("b"))] };
+  const list = {
+    type: "orderedList" as const,
+    attrs: { start: 3 },
+    content: [item(paragraph("a"), inner)],
+  };
+  const written = part(documentOf(paragraph("Terms"), list));
+  expect(written).toContain(
+    '<text:list text:style-name="TamwickNumbers"><text:list-item text:start-value="3"><text:p>a</text:p>' +
+      '<text:list text:style-name="TamwickBullets"><text:list-item><text:p>b</text:p></text:list-item></text:list>',
+  );
+  expect(written).toContain(
+    '<text:list-style style:name="TamwickNumbers"><text:list-level-style-number',
+  );
+});
+
 test("tracked changes are accepted, and code is text", () => {
   const change = (type: "insertion" | "deletion"): Mark => ({
     type,
@@ -101,7 +118,7 @@ test("a copy opens again with its looks, its tables and its page", () => {
   expect(copy.layout).toEqual(page);
   // Whatever came through once comes through again as it is.
   const model: RichDocument = { kind: "document", doc: copy.doc, layout: copy.layout };
-  expect(readOdtDocument(writeOdtDocument(model))).toEqual(copy);
+  expect(readOdtDocument(writeOdtDocument(model))).toEqual({ doc: copy.doc, layout: copy.layout });
   expect(documentLines(copy)).toEqual(
     expect.arrayContaining([
       expect.stringContaining("[superscript: 2] H[subscript: 2]O"),

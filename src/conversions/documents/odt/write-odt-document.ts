@@ -1,6 +1,6 @@
 // Writes a document as an OpenDocument text: its paragraphs, headings and tables with the
-// look of their text, and the page setup. Lists and quotes become paragraphs; pictures,
-// notes and references stay behind.
+// look of their text, lists, and the page setup. Quotes become paragraphs; pictures, notes and
+// references stay behind.
 
 import { assertWithinLimits } from "../../../core/office/limits";
 import type { OfficeFiles } from "../../../core/office/office-files";
@@ -10,6 +10,7 @@ import { resolveDocumentChanges } from "../../../documents/review/tracked-change
 import { odtAvailableWidth } from "./available-width";
 import { odtFirstPageDefinition, odtFirstPageStyle } from "./page-names";
 import { namespaceDeclarations } from "./vocabulary";
+import { odtListWriter } from "./write/lists";
 import { writeOdtPageStyles } from "./write/page-styles";
 import { odtTableWriter, type Place } from "./write/tables";
 import { odtStyleWriter } from "./write/text-styles";
@@ -53,13 +54,16 @@ function contentPart({ doc, layout }: RichDocument): string {
 class BlockWriter {
   readonly #text = odtStyleWriter();
   readonly #tables = odtTableWriter();
+  readonly #lists = odtListWriter();
   #isFirst = true;
   #firstHeading?: number; // its level, where the document begins with one
 
   /** Complete only once the blocks are written. */
   styles(): string {
     return this.#text.definitions(
-      odtFirstPageDefinition(this.#firstHeading) + this.#tables.definitions(),
+      odtFirstPageDefinition(this.#firstHeading) +
+        this.#lists.definitions() +
+        this.#tables.definitions(),
     );
   }
 
@@ -86,7 +90,7 @@ class BlockWriter {
       }
       case "bulletList":
       case "orderedList":
-        return (node.content ?? []).map((item) => this.blocks(item.content, place)).join("");
+        return this.#lists.list(node, (item) => this.blocks(item.content, place));
       case "blockquote":
         return this.blocks(node.content, place);
       case "pageBreak":

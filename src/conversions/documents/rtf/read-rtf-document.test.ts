@@ -37,6 +37,9 @@ test("the notice names what was left out", () => {
   expect(warning("a{\\v b}{\\*\\footnote c}")).toBe(
     "Hidden text was left out. Footnotes and endnotes were left out.",
   );
+  expect(warning("a{\\shp{\\*\\shpinst\\shpleft9{\\shptxt b\\par}}}")).toBe(
+    "Text in frames was left out.",
+  );
   expect(warning("9 {\\deleted days}{\\revised weeks}{\\*\\annotation Sure?}")).toMatch(
     /^Tracked changes are shown as if they were accepted.* Comments were left out\.$/,
   );

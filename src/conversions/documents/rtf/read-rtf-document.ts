@@ -6,6 +6,7 @@ import { withoutTextControls } from "../../../documents/model/text-controls";
 import {
   changesNotice,
   commentsNotice,
+  framesNotice,
   hiddenTextNotice,
   notesNotice,
   type ImportedDocument,
@@ -154,6 +155,7 @@ class RtfReader implements RtfListener {
       for (let i = 0; i < bytes.length; i += 1) this.#lists.byte(bytes.charCodeAt(i), group);
       return;
     }
+    if (group.inFrame && /\S/.test(bytes)) this.#notices.add(framesNotice);
     if (group.skip) return;
     const dropped = Math.min(this.#fallback, bytes.length);
     this.#fallback -= dropped;
@@ -185,6 +187,7 @@ class RtfReader implements RtfListener {
     const parameter = given ?? 1;
     const hasText = this.#inline.hasBegun || this.#tables.isInRow || this.#tables.hasRows;
     if (this.#lists.control(word, parameter, given !== undefined, group, hasText)) return;
+    if (word === "shptxt") group.inFrame = true;
     const notice = noticeOf.get(word);
     if (notice && given !== 0 && !group.skip) this.#notices.add(notice);
     if (group.optional) {

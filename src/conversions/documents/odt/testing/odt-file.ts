@@ -19,6 +19,7 @@ const names = namespaceDeclarations(
   "style",
   "fo",
   "svg",
+  "draw",
   "xlink",
   "loext",
 );

@@ -1,0 +1,54 @@
+// Writes lists with their bullets and numbers. Each level stands further in than the one around it.
+
+import type {
+  BulletListNode,
+  ListItemNode,
+  OrderedListNode,
+} from "../../../../documents/model/rich-document";
+
+const levels = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10]; // all that programs know
+const indent = 0.25; // inches
+
+const styles = {
+  bulletList: { name: "TamwickBullets", element: "bullet", look: `text:bullet-char="•"` },
+  orderedList: {
+    name: "TamwickNumbers",
+    element: "number",
+    look: `style:num-format="1" style:num-suffix="."`,
+  },
+};
+
+export function odtListWriter() {
+  const used = new Set<keyof typeof styles>();
+
+  return {
+    list(
+      { type, attrs, content = [] }: BulletListNode | OrderedListNode,
+      write: (item: ListItemNode) => string,
+    ): string {
+      used.add(type);
+      const start = attrs && "start" in attrs ? (attrs.start ?? 1) : 1;
+      const items = content.map((item, at) => {
+        const first = at === 0 && start !== 1 ? ` text:start-value="${start}"` : "";
+        return `<text:list-item${first}>${write(item)}</text:list-item>`;
+      });
+      return `<text:list text:style-name="${styles[type].name}">${items.join("")}</text:list>`;
+    },
+
+    definitions: () => [...used].map(definition).join(""),
+  };
+}
+
+function definition(type: keyof typeof styles): string {
+  const { name, element, look } = styles[type];
+  const written = levels.map((level) => {
+    const left = (level * 2 * indent).toFixed(2);
+    return (
+      `<text:list-level-style-${element} text:level="${level}" ${look}>` +
+      `<style:list-level-properties text:list-level-position-and-space-mode="label-alignment">` +
+      `<style:list-level-label-alignment text:label-followed-by="listtab" fo:margin-left="${left}in" fo:text-indent="-${indent}in"/>` +
+      `</style:list-level-properties></text:list-level-style-${element}>`
+    );
+  });
+  return `<text:list-style style:name="${name}">${written.join("")}</text:list-style>`;
+}
