@@ -3,6 +3,7 @@ import { smallWorkbook, type TypedCells } from "../../../../calculation/testing/
 import { SheetValues } from "./sheet-values";
 
 const cells: TypedCells = {
+  ...{ F1: "1,250.00", F2: 5 },
   ...{ A1: "Day", A2: "12/31/2025", A3: "1/15/2026", A4: 46_053, A5: 46_081 }, // from 31 January on
   ...{ B1: "Amount", B2: 5, B3: "1,250.00", B4: "7", B5: 9, C2: "Room 5", C3: "007", C4: "TRUE" },
   ...{
@@ -22,6 +23,7 @@ function remark(formula: string, editable = true): string {
 test.each([
   ["SUM(B2:B5)", "B3 and B4 are texts, so this formula misses their values. Copy them and press"],
   ["SUBTOTAL(109,Amounts)/2", "B3 and B4 are texts"],
+  ["SUM(F1:F2)", "F1 is text"], // and no heading
   ['SUMIFS(B2:B5,A2:A5,">="&DATE(2026,1,1))', "A3, B3 and B4 are texts"],
   ['COUNTIF(A2:A5,"<"&A4)', "A2 and A3 are texts"],
   ['SUMIF(B2:B5,">8")', "B3 is text"],

@@ -59,11 +59,14 @@ function textsOf(
   );
 }
 
-/** A year may be one, and many select it with their numbers. */
-function isHeading({ cells }: WorksheetModel, { row, col }: EnteredText): boolean {
+/** A year or a day may be one, and many select it with their numbers. */
+function isHeading({ cells }: WorksheetModel, { address, row, col }: EnteredText): boolean {
   const [above, below] = [row - 1, row + 1].map((row) => cells[cellName(row, col)]);
-  return isBlankCell(above) && !isBlankCell(below) && below!.type !== "text";
+  const isOnTop = isBlankCell(above) && !isBlankCell(below) && below!.type !== "text";
+  return isOnTop && yearOrDay.test(String(cells[address]!.value));
 }
+
+const yearOrDay = /^\d{4}$|^\d{1,4}([./-])\d\d?\1\d{1,4}$/;
 
 /** In the lines that would meet all conditions if the texts in them were numbers. */
 function missedLines(
