@@ -26,6 +26,7 @@ test.each<[string, Line, number, number[]]>([
   ["another list", [5, 7, "Plan", 12, "=SUM(#1:#2)"], 4, []],
   ["… that has a total", [5, 7, "", 8, 9, 500, "=SUM(#1:#2)", "=SUM(#4:#5)"], 6, [8]],
   ["a quarter's total", [5, 7, 12, 8, 9, "=SUM(#1:#2,#4:#5)"], 3, []],
+  ["… and the last one", [5, 7, 12, 8, 9, 17, "=SUM(#1:#2,#4:#5)"], 6, []],
   ["a number that is looked up", [5, 7, 8, "=MATCH(7,#1:#2,0)"], 3, []],
 ])("%s: %j", (_, line, typed, totals) => {
   for (const name of [inColumn, inRow])

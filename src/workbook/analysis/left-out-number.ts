@@ -12,7 +12,7 @@ import {
   dataRange,
   parseCellRef,
 } from "../../formula/cell-address";
-import { addresses, isWithin, rangeCells, rangesOverlap, rangeSize } from "../../formula/cell-area";
+import { addresses, isWithin, rangeCells, rangeSize } from "../../formula/cell-area";
 import { isSameName } from "../../formula/identifiers";
 import type { ReferenceLocation, WorksheetEngine } from "../../formula/types";
 import { sheetPrefix } from "../../functions/lookup/address-function";
@@ -106,13 +106,15 @@ class AddedLists {
     return this.#formulas.some((each) => this.#areasOf(each).some((area) => isWithin(area, place)));
   }
 
-  /** The list and its total stand in one line, and nothing else begins in between. */
+  /**
+   * The list and its total stand in one line, and nothing else begins in between. Whoever adds up
+   * several lists leaves out what stands beside them, such as the sums of quarters.
+   */
   #isBetween(place: CellPosition, { start, end }: CellRectangle, total: FormulaCell): boolean {
-    const rest = { start: place, end: total.place };
     return (
       isLine({ start, end: total.place }) &&
       isWithin({ start: end, end: total.place }, place) &&
-      !this.#areasOf(total).some((area) => rangesOverlap(area, rest)) &&
+      this.#listsOf(total).length === 1 &&
       [...addresses({ start: end, end: place })].slice(1, -1).every((address) => {
         const cell = this.sheet.cells[address];
         return isBlankCell(cell) || (isNumber(cell) && !this.#isRead(parseCellRef(address)!));
