@@ -88,9 +88,9 @@ export type AppWindow = {
   ignoreInput(): () => void;
   /**
    * Prints the PDF in the page through the system's print dialog, and ends when that is
-   * closed. Nobody learns whether the user has printed or cancelled.
+   * closed. Nobody learns whether the user has printed or cancelled. Printers list it by `name`.
    */
-  printPdf(): Promise<void>;
+  printPdf(name: string): Promise<void>;
   /** Cuts, copies or pastes in the page, as its key does: with all formats of the clipboard. */
   press(key: ClipboardKey): Promise<void>;
   /** Sends to the page's `on`. Dropped when the page is not there. */

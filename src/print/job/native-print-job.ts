@@ -84,7 +84,7 @@ export class NativePrintJob implements PrintJob {
     this.#isPrinting = true;
     try {
       await this.showPreview(parent, defaultPath);
-      await this.#preview!.window.printPdf();
+      await this.#preview!.window.printPdf(this.output.title);
     } catch (error) {
       if (!this.#ending.signal.aborted) throw error; // else the user has closed the preview
     } finally {

@@ -1,6 +1,7 @@
 // One window of the application: a page in a browser window that shows nothing of
 // the browser.
 
+import { setTimeout as pause } from "node:timers/promises";
 import { userLanguage } from "../../core/model/user-language";
 import { Listeners } from "../listeners";
 import type { AppWindow, ClipboardKey, WindowOptions } from "../shell";
@@ -42,7 +43,7 @@ export class BrowserWindow implements AppWindow {
   #closed = new Listeners();
   #crashed = new Listeners();
   #fullScreen = new Listeners<boolean>();
-  #printed = new Listeners();
+  #lastFrame: Session | undefined; // the innermost, in which a shown PDF stands
 
   constructor(
     readonly options: WindowOptions,
@@ -84,10 +85,11 @@ export class BrowserWindow implements AppWindow {
       hearReports(page),
       this.#channel.open(page, this.options.script),
       writeDatesAsUsual(page),
-      keepBrowserOut(page, (report, frame) => {
-        if (report === "printed") this.#printed.call();
-        else followPdf(page, frame, report);
-      }),
+      keepBrowserOut(
+        page,
+        (frame) => (this.#lastFrame = frame),
+        (report, frame) => followPdf(page, frame, report),
+      ),
     ]);
     void this.#setSmallestSize();
     return { ...attached, placed };
@@ -155,14 +157,32 @@ export class BrowserWindow implements AppWindow {
     };
   }
 
-  async printPdf() {
+  async printPdf(name: string) {
     const { page } = await this.#ready;
-    const ended = new Promise<void>((resolve) => {
-      this.#printed.add(resolve);
-      this.#closed.add(resolve);
+    const pdf = await this.#shownPdf();
+    await this.setTitle(name); // which the browser gives to the printer
+    const closed = new Promise<void>((resolve) => this.#closed.add(resolve));
+    const printed = pdf.send("Runtime.evaluate", {
+      expression: `new Promise((end) => addEventListener("afterprint", () => end(), { once: true }))`,
+      awaitPromise: true,
     });
     await page.send("Runtime.evaluate", { expression: "frames[0].print()" });
-    await ended;
+    await Promise.race([printed, closed]);
+    if (this.isOpen) await this.setTitle(this.options.title);
+  }
+
+  /** The browser's viewer needs a moment after the page has loaded. */
+  async #shownPdf(): Promise<Session> {
+    const expression = `location.protocol === "https:" && document.readyState === "complete"`;
+    while (this.isOpen) {
+      const frame = this.#lastFrame;
+      const answer = await frame
+        ?.send<{ result: { value: boolean } }>("Runtime.evaluate", { expression })
+        .catch(() => undefined); // it has just been replaced
+      if (frame && answer?.result.value) return frame;
+      await pause(50);
+    }
+    throw new BrowserGone();
   }
 
   async press(key: ClipboardKey) {
@@ -314,7 +334,7 @@ async function hearReports(frame: Session) {
 }
 
 /** Of a PDF in the page, which is a frame within frames. */
-function followPdf(page: Session, frame: Session, report: Exclude<PdfReport, "printed">) {
+function followPdf(page: Session, frame: Session, report: PdfReport) {
   const followed = report === "stands" ? giveKeyboardTo(frame, page) : pressIn(page, report);
   followed.catch(() => {}); // the page has just gone
 }
@@ -335,16 +355,21 @@ async function pressIn(page: Session, key: object) {
 }
 
 /** In every frame, also in those that the browser keeps in processes of their own. */
-async function keepBrowserOut(page: Session, onPdf: (report: PdfReport, frame: Session) => void) {
+async function keepBrowserOut(
+  page: Session,
+  onFrame: (frame: Session) => void,
+  onPdf: (report: PdfReport, frame: Session) => void,
+) {
   page.on<{ sessionId: string; targetInfo: { type: string } }>(
     "Target.attachedToTarget",
     ({ sessionId, targetInfo }) => {
       if (targetInfo.type !== "iframe") return;
       const frame = page.sibling(sessionId);
+      onFrame(frame);
       frame.on<{ payload: string }>("Runtime.bindingCalled", ({ payload }) =>
         onPdf(JSON.parse(payload) as PdfReport, frame),
       );
-      Promise.all([hearReports(frame), keepBrowserOut(frame, onPdf)]).catch(() => {});
+      Promise.all([hearReports(frame), keepBrowserOut(frame, onFrame, onPdf)]).catch(() => {});
     },
   );
   await Promise.all([

@@ -11,8 +11,8 @@ export type Report = {
   fillsScreen: boolean;
 };
 
-/** What a shown PDF reports: that it stands, that its print dialog is closed, or a pressed key. */
-export type PdfReport = "stands" | "printed" | Key;
+/** What a shown PDF reports: that it stands, or a pressed key. */
+export type PdfReport = "stands" | Key;
 
 export const reportTo = "tamwickReport";
 
@@ -94,7 +94,6 @@ function keepBrowserOut(reportTo: string) {
     const tellThatItStands = () => report(JSON.stringify("stands"));
     if (page.document.readyState !== "complete") page.addEventListener("load", tellThatItStands);
     else if (page.location.href !== "about:blank") tellThatItStands();
-    page.addEventListener("afterprint", () => report(JSON.stringify("printed")));
     page.addEventListener("keydown", (event) => {
       const { key, code, ctrlKey, metaKey, altKey, shiftKey } = event;
       if (!ctrlKey && !metaKey) return;
