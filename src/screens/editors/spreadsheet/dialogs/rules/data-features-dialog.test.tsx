@@ -173,7 +173,7 @@ test("a filter keeps its other columns while the range stays", async () => {
   const own = { ref: "B1:C9", columns: [{ column: 1, operator: "notBlank" as const, values: [] }] };
   const { sheet, onClose } = await showRules("filter", {
     autoFilter: own,
-    cells: { B1: { value: "City" }, C1: { value: 0 } },
+    cells: { B1: { formula: '="Ci"&"ty"' }, C1: { value: 0 } },
   });
   const columns = dialog()!.querySelectorAll("select")[0]!;
   expect([...columns.options].map(({ text }) => text)).toEqual(["B — City", "C — Column C"]);

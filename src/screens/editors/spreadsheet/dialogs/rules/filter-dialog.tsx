@@ -73,14 +73,15 @@ export function FilterDialog({ values, range, onApply, onClose }: DataFeatureDia
 }
 
 /** None while the range can't be read. */
-function columnChoices({ text }: SheetValues, ref: string): Choices<number> {
+function columnChoices({ value, text }: SheetValues, ref: string): Choices<number> {
   try {
     const { start, end } = dataRange(ref);
     const count = Math.min(end.col - start.col + 1, mostColumns);
     return Array.from({ length: count }, (_, at) => {
       const column = start.col + at;
       const letters = getColName(column);
-      const heading = text(cellName(start.row, column)) || `Column ${letters}`;
+      const address = cellName(start.row, column);
+      const heading = value(address) ? text(address) : `Column ${letters}`;
       return [column, `${letters} — ${heading}`] as const;
     });
   } catch {
