@@ -74,7 +74,8 @@ async function measure() {
   }
 }
 
-async function measureSave({ store, folders }: OrganizerComputer) {
+async function measureSave({ connection, store, folders }: OrganizerComputer) {
+  connection.settings.networkPolicy = "home"; // so that nothing leaves meanwhile
   const messages = Array.from({ length: 200 }, (_, at) => {
     const id = `letter-${at}`;
     return [id, { id, html_body: `<p>${paragraph.repeat(1_600)}` }] as const;
