@@ -27,7 +27,7 @@ export default defineConfig({
         test: { name: "code", include: [`src/${tests}`], exclude: withWindows, isolate: false },
       },
       // There is one window for all that runs in a process, and a test may leave something in it.
-      { extends: true, test: { name: "windows", include: withWindows } },
+      { extends: true, test: { name: "windows", include: [...withWindows, "tests/*.test.ts"] } },
     ],
     setupFiles: [
       "src/testing/same-cases.ts",

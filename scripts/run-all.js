@@ -6,28 +6,18 @@
 import { spawnSync } from "node:child_process";
 import { readdirSync } from "node:fs";
 import path from "node:path";
-import { build } from "esbuild";
+import { prepare } from "./preparation.js";
 
 const [folder, word = "", ...args] = process.argv.slice(2);
+prepare(); // most of them open the application
+const { bundledScript } = await import("./bundled-script.js");
 const scripts = readdirSync(folder).filter((name) => name.endsWith(".ts") && name.includes(word));
 let failed = 0;
 
 for (const name of scripts) {
   console.log(`\n# ${path.basename(name, ".ts")}`);
-  const program = path.resolve("build", folder, `${name}.mjs`);
-  await build({
-    entryPoints: [path.join(folder, name)],
-    outfile: program,
-    bundle: true,
-    platform: "node",
-    format: "esm",
-    packages: "external",
-    sourcemap: "inline",
-    logLevel: "warning",
-  });
-  const { status } = spawnSync(process.execPath, ["--enable-source-maps", program, ...args], {
-    stdio: "inherit",
-  });
+  const program = await bundledScript(path.join(folder, name));
+  const { status } = spawnSync(process.execPath, [...program, ...args], { stdio: "inherit" });
   if (status !== 0) failed += 1;
 }
 process.exitCode = failed ? 1 : 0;

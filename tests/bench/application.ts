@@ -23,7 +23,6 @@ declare const window: { tamwick: Tamwick };
 const mebibyte = 1024 * 1024;
 
 needWindow();
-spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 
 await launch();
 await secondStart();

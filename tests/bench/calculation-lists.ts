@@ -2,7 +2,7 @@
 // costs, beside LibreOffice, and what they add to an entry in the real window. All marks hold
 // on a machine that does nothing else.
 
-import { spawn, spawnSync } from "node:child_process";
+import { spawn } from "node:child_process";
 import { writeFileSync } from "node:fs";
 import path from "node:path";
 import { createInterface } from "node:readline";
@@ -14,6 +14,7 @@ import { writeWorkbook } from "../../src/workbook/files/own/write-workbook";
 import type { WorkbookModel } from "../../src/workbook/model/workbook-model";
 import { enterTime } from "./lib/enter-time";
 import { bestTime, printFigure } from "./lib/figures";
+import { needProgram } from "./lib/needs";
 
 const rows = 5_000;
 const mostOfLimit = 0.5;
@@ -77,6 +78,7 @@ function list(kind?: string): WorkbookModel {
   return smallWorkbook({ Sheet1: cells });
 }
 
+needProgram("LibreOffice", "soffice");
 const office = await runningOffice();
 for (const [kind, allowed] of kinds) {
   const model = list(kind);
@@ -94,7 +96,6 @@ for (const [kind, allowed] of kinds) {
 }
 office.end();
 
-spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 const display = await provideDisplay();
 const comparison = await entry(list());
 for (const kind of quick.filter((kind) => /^=(COUNTIF|SUM|VLOOKUP|RANK\.EQ)\(/.test(kind)))

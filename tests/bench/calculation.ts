@@ -4,6 +4,7 @@ import { assertWorkbookCalculation } from "../../src/calculation/assert-calculat
 import { smallWorkbook, type TypedCells } from "../../src/calculation/testing/small-workbook";
 import { createWorksheetEngine } from "../../src/calculation/worksheet-engine";
 import type { WorkbookModel } from "../../src/workbook/model/workbook-model";
+import { amount } from "../lib/trial";
 import { bestTime, printFigure, printTime } from "./lib/figures";
 
 /** Rows of money in and out, with the balance in column D. */
@@ -28,7 +29,8 @@ const rows = balance(5_000);
 const formulas = Object.keys(rows.sheets[0]!.cells).filter((cell) => /D(?!1$)/.test(cell));
 const upwards = formulas.toReversed();
 // Warmed up together, or the second way would pay for what the first has not compiled.
-for (let run = 0; run < 10; run++) for (const order of [formulas, upwards]) calculate(rows, order);
+for (let run = 0; run < amount(10); run++)
+  for (const order of [formulas, upwards]) calculate(rows, order);
 const forwards = printTime("a balance of 5,000 rows, first cell first", 150, () =>
   calculate(rows, formulas),
 );
@@ -48,7 +50,7 @@ function overRanges(count: number, formula: (row: number) => string): WorkbookMo
 
 /** The largest workbook of its kind that one budget can calculate. */
 function fullBudget(formula: (row: number) => string): WorkbookModel {
-  let [most, tooMany] = [1, 10_000];
+  let [most, tooMany] = [1, amount(10_000, 2)];
   while (tooMany - most > 1) {
     const count = (most + tooMany) >> 1;
     if (isWithinLimit(overRanges(count, formula))) most = count;
@@ -107,5 +109,5 @@ function callFunctions(cells: number): () => void {
 }
 
 const few = printTime("1,000 calls, a calculator each, among 100 cells", 100, callFunctions(100));
-const many = bestTime(callFunctions(100_000));
+const many = bestTime(callFunctions(amount(100_000)));
 printFigure("the same among 100,000 cells", { time: many, comparison: few, mark: 1.5 });

@@ -1,7 +1,6 @@
 // What the calendar's next month costs somebody with the appointments of many years, beside
 // somebody who has just begun. Needs a display and an installed browser.
 
-import { spawnSync } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Page } from "playwright-core";
@@ -13,7 +12,6 @@ const day = 86_400_000; // ms
 const months = 24;
 
 needWindow();
-spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 const few = await calendarWith(100, 60);
 const many = await calendarWith(10_000, 1_500);
 const times: [number[], number[]] = [[], []];

@@ -1,7 +1,6 @@
 // The document editor with a document of some 300 pages, used with keys and mouse in the
 // real window, beside the toolkit alone. Needs a display and an installed browser.
 
-import { spawnSync } from "node:child_process";
 import { build } from "esbuild";
 import type { Page } from "playwright-core";
 import type { BlockNode, Mark, RichDocument } from "../../src/documents/model/rich-document";
@@ -17,7 +16,6 @@ import { drawnAfter, nineteenOfTwenty, typeKeys } from "./lib/typing";
 declare const window: Window & { showBareToolkit: typeof showBareToolkit };
 
 needWindow();
-spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 
 const places = { start: 0, middle: 0.5, end: 1 };
 /** In milliseconds. How long a key waits for the next one is chance. */

@@ -8,6 +8,7 @@ import { vbaOfficeModel } from "../../src/vba/models/office-model";
 import type { VbaHost } from "../../src/vba/host";
 import type { VbaValue } from "../../src/vba/runtime/values/vba-value";
 import { printFigure, printTime } from "./lib/figures";
+import { amount } from "../lib/trial";
 
 function documentOf(texts: string[]): RichDocument {
   const content = texts.map((text) => ({
@@ -55,8 +56,9 @@ for (const [shape, model] of [
   ],
   ["one paragraph", documentOf([sentence.repeat(1_400).slice(0, 99_900)])],
 ] as const) {
-  const runs = Array.from({ length: 7 }, () => countTimes(model));
-  const median = (at: 0 | 1) => runs.map((times) => times[at]).sort((a, b) => a - b)[3]!;
+  const runs = Array.from({ length: amount(7) }, () => countTimes(model));
+  const median = (at: 0 | 1) =>
+    runs.map((times) => times[at]).sort((a, b) => a - b)[runs.length >> 1]!;
   printFigure(`Characters.Count after each of 50 typed letters, ${shape}, beside the first count`, {
     time: median(1),
     comparison: median(0),
@@ -77,14 +79,14 @@ pages.review = { ...pages.review, enabled: false };
 function changeTime(change: (editor: Editor, model: RichDocument) => void): number {
   const editor = createEditor(pages, true, { report: console.error, latestModel: () => pages });
   let model = toModel(pages, editor.state.doc);
-  const times = Array.from({ length: 31 }, () => {
+  const times = Array.from({ length: amount(31) }, () => {
     const start = performance.now();
     change(editor, model);
     model = toModel(model, editor.state.doc);
     return performance.now() - start;
   });
   editor.destroy();
-  return times.sort((a, b) => a - b)[15]!;
+  return times.sort((a, b) => a - b)[times.length >> 1]!;
 }
 
 printFigure("A changed paragraph comes into 20,000 nodes, beside a typed letter", {

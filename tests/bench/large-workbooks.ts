@@ -2,7 +2,7 @@
 // beside a LibreOffice that already runs and shows it in a window, too. All marks hold on a
 // machine that does nothing else.
 
-import { spawn, spawnSync } from "node:child_process";
+import { spawn } from "node:child_process";
 import { appendFileSync, copyFileSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { createInterface } from "node:readline";
@@ -11,10 +11,11 @@ import { provideDisplay } from "../../src/shell/testing/display";
 import { openApplication, scratchFolder, untilItWorks } from "../../src/testing/open-application";
 import { enterTime } from "./lib/enter-time";
 import { median, printFigure } from "./lib/figures";
+import { needProgram } from "./lib/needs";
 
 const runs = 5;
 
-spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
+needProgram("LibreOffice", "soffice");
 const profile = scratchFolder();
 const display = await provideDisplay();
 const office = await runningOffice();

@@ -9,6 +9,7 @@ import type { VbaSourceModule } from "../../src/vba/host";
 import { compileVbaProject } from "../../src/vba/runtime/compile-project";
 import { createVbaSession } from "../../src/vba/runtime/session";
 import { printBeside, printFigure } from "./lib/figures";
+import { amount } from "../lib/trial";
 
 const mostSteps = 200_000;
 const text = { kind: "text", text: "" } as const;
@@ -19,7 +20,7 @@ function warmRun(body: string, modules: readonly VbaSourceModule[] = []): () => 
   const main: VbaSourceModule = { name: "Main", type: "standard", source };
   const session = createVbaSession({ modules: [main, ...modules] }, { maxSteps: mostSteps });
   const run = () => void session.run("Main.Main", text);
-  for (let times = 0; times < 100; times++) run();
+  for (let times = 0; times < amount(100); times++) run();
   return run;
 }
 
@@ -39,7 +40,7 @@ function loopOverMap(): void {
   }
 }
 
-for (let times = 0; times < 50; times++) loopOverMap();
+for (let times = 0; times < amount(50); times++) loopOverMap();
 const alone = warmRun(sumLoop);
 printBeside("a loop that sums Longs, 200,000 units, beside a Map", 10, alone, loopOverMap);
 
@@ -172,7 +173,7 @@ async function bundled(name: string, contents: string): Promise<string> {
 
 async function bestThread(program: string): Promise<number> {
   const times: number[] = [];
-  for (let run = 0; run < 15; run++) times.push(await threadTime(program));
+  for (let run = 0; run < amount(15); run++) times.push(await threadTime(program));
   return Math.min(...times);
 }
 

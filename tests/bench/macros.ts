@@ -11,7 +11,8 @@ import { VbaController } from "../../src/vba/project/vba-controller";
 import { workbookFiles } from "../../src/workbook/files/workbook-files";
 import type { WorkbookModel } from "../../src/workbook/model/workbook-model";
 import { largeWorkbook } from "../../src/workbook/testing/sample-workbook";
-import { milliseconds, printFigure } from "./lib/figures";
+import { median, milliseconds, printFigure } from "./lib/figures";
+import { amount } from "../lib/trial";
 
 const scratch = scratchFolder();
 const program = path.join(scratch, "worker.mjs");
@@ -57,13 +58,13 @@ async function runOn(model: WorkbookModel) {
 
 async function medianTime(work: () => Promise<unknown>, prepare = async () => {}) {
   const times: number[] = [];
-  for (let turn = 0; turn < 9; turn += 1) {
+  for (let turn = 0; turn < amount(9); turn += 1) {
     await prepare();
     const start = performance.now();
     await work();
     times.push(performance.now() - start);
   }
-  return times.sort((one, other) => one - other)[4]!;
+  return median(times);
 }
 
 function startThread(): Promise<unknown> {
@@ -83,7 +84,7 @@ printFigure("A macro of one message, beside an empty thread", {
 });
 printFigure("Again, beside 50 ms", { time: small.again, comparison: 50, mark: 1 });
 
-const model = largeWorkbook(5, 20_000);
+const model = largeWorkbook(5, amount(20_000));
 const large = await runOn(model);
 const comparison = milliseconds(structuredClone<WorkbookModel>, () => model);
 printFigure("On 100,000 cells, beside a copy of them", { time: large.first, comparison, mark: 10 });

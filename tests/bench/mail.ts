@@ -1,7 +1,6 @@
 // What mail costs the person who searches or reads: the rows of years beside an empty folder,
 // and a large letter beside its HTML in a bare frame. Needs a display and an installed browser.
 
-import { spawnSync } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Page } from "playwright-core";
@@ -12,7 +11,6 @@ import { needWindow } from "./lib/needs";
 const frame = 1000 / 60; // ms
 
 needWindow();
-spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 const { page, end } = await openApplication(profileWithMail());
 await page.getByRole("button", { name: "Mail", exact: true }).click();
 await page.locator(".message-row").first().waitFor();

@@ -29,7 +29,6 @@ const length = 20; // seconds
 await measurePlaylists();
 needWindow();
 needProgram("ffmpeg", "ffmpeg");
-spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 makeFilms();
 await measureJumps();
 await measureServerFilm();

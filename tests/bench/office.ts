@@ -14,8 +14,9 @@ import { packXml } from "../../src/core/office/xml/write-xml";
 import { readOfficeArchive } from "../../src/core/office/zip/read-archive";
 import { writeOfficeArchive } from "../../src/core/office/zip/write-archive";
 import { milliseconds, printFigure } from "./lib/figures";
+import { amount } from "../lib/trial";
 
-const mebibyte = 1024 * 1024;
+const mebibyte = amount(1024 * 1024, 1024);
 const scratch = mkdtempSync(path.join(tmpdir(), "tamwick-bench-"));
 try {
   readManyParts();
@@ -27,7 +28,7 @@ try {
 }
 
 function readManyParts() {
-  const parts = Array.from({ length: 2000 }, (_, n) => [
+  const parts = Array.from({ length: amount(2000) }, (_, n) => [
     `word/part${n}.xml`,
     Buffer.from(paragraphs(n, 41)),
   ]) as [string, Uint8Array][];
@@ -46,7 +47,7 @@ function readManyParts() {
 }
 
 function parseLongText() {
-  const text = `<w:document xmlns:w="${NS.word}"><w:body>${paragraphs(0, 23_700)}</w:body></w:document>`;
+  const text = `<w:document xmlns:w="${NS.word}"><w:body>${paragraphs(0, amount(23_700))}</w:body></w:document>`;
   const bytes = Buffer.from(text);
   const file = path.join(scratch, "document.xml");
   writeFileSync(file, bytes);

@@ -14,10 +14,11 @@ import { sealedWith, unsealedWith } from "../../src/shell/credentials";
 import { scratchFolder } from "../../src/testing/open-application";
 import { startServer } from "../../src/testing/server/test-server";
 import { printFigure, timed, type Figure } from "./lib/figures";
+import { amount } from "../lib/trial";
 
-const manyItems = 10_000;
-const manyLetters = 10_000;
-const runs = 7;
+const manyItems = amount(10_000);
+const manyLetters = amount(10_000);
+const runs = amount(7);
 const paragraph = "The weather was fine, and so we went for a walk along the river. ";
 
 /** Seals as the application does, without asking a credential store for the key. */
@@ -76,7 +77,7 @@ async function measure() {
 
 async function measureSave({ connection, store, folders }: OrganizerComputer) {
   connection.settings.networkPolicy = "home"; // so that nothing leaves meanwhile
-  const messages = Array.from({ length: 200 }, (_, at) => {
+  const messages = Array.from({ length: amount(200) }, (_, at) => {
     const id = `letter-${at}`;
     return [id, { id, html_body: `<p>${paragraph.repeat(1_600)}` }] as const;
   });

@@ -1,7 +1,6 @@
 // The longest time without a frame that commands leave the window in, in documents of 20,000
 // nodes and in large workbooks. Needs a display and an installed browser.
 
-import { spawnSync } from "node:child_process";
 import { writeFileSync } from "node:fs";
 import path from "node:path";
 import { cell, documentOf, paragraph, row, text } from "../../src/documents/testing/documents";
@@ -15,7 +14,6 @@ import { needWindow } from "./lib/needs";
 import { openDocument } from "./lib/open-document";
 
 needWindow();
-spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 
 const sentence = "The quick brown fox jumps over the lazy dog.";
 const paragraphs = documentOf(...Array.from({ length: 5_000 }, () => paragraph(text(sentence))));

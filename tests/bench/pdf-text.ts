@@ -9,8 +9,9 @@ import { documentOf, paragraph } from "../../src/documents/testing/documents";
 import { createPrintDocument } from "../../src/print/page/create-print-document";
 import { printPdf } from "../../src/print/testing/printed-pages";
 import { printFigure } from "./lib/figures";
+import { amount } from "../lib/trial";
 
-const pages = 100;
+const pages = amount(100);
 const mostMemory = 200; // MiB
 
 const program = path.resolve("build/tests/bench/read-pdf.mjs");
@@ -53,7 +54,7 @@ writeFileSync(file, (await printPdf(createPrintDocument(document))).pdf);
 
 /** The best of five runs. */
 function best(...options: string[]) {
-  const runs = Array.from({ length: 5 }, () => {
+  const runs = Array.from({ length: amount(5) }, () => {
     const start = performance.now();
     const { stdout } = spawnSync(process.execPath, [
       "--max-old-space-size=96",

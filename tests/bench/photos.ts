@@ -17,6 +17,7 @@ import { workbookFiles } from "../../src/workbook/files/workbook-files";
 import type { WorksheetCell } from "../../src/workbook/model/workbook-model";
 import { commandTime, printFigure, timed } from "./lib/figures";
 import { needProgram, needWindow } from "./lib/needs";
+import { amount } from "../lib/trial";
 
 declare const window: { tamwick: Tamwick };
 
@@ -35,7 +36,7 @@ process.exit();
 /** 12 megapixels each, with the noise of a real sensor. */
 async function makePhotos(folder: string, { quality, blur }: { quality: number; blur: number }) {
   const noise = { type: "gaussian", mean: 128, sigma: 20 } as const;
-  for (let i = 0; i < 10; i += 1) {
+  for (let i = 0; i < amount(10); i += 1) {
     const create = { width: 4000, height: 3000, channels: 3, background: "#369", noise } as const;
     const photo = sharp({ create }).blur(blur).jpeg({ quality });
     await photo.toFile(path.join(folder, `${i}.jpg`));
@@ -63,7 +64,7 @@ function photosIn(workspace: string): ContentLibrary {
 async function measureLastPage() {
   const workspace = scratchFolder();
   const folder = path.join(workspace, "Photos");
-  fill(folder, 10_000);
+  fill(folder, amount(10_000, 9_901));
   const photos = photosIn(workspace);
   const figure = await timed(() => photos.localPhotos({ offset: 9_900 }));
   const times = 20; // beside which the start of Python counts little
@@ -95,10 +96,10 @@ async function measureGallery() {
   });
   const open = () => new TemplateLibrary(workspace, (model) => store.validateModel(model));
   const cells: Record<string, WorksheetCell> = {};
-  for (let row = 1; row <= 18_000; row += 1)
+  for (let row = 1; row <= amount(18_000); row += 1)
     cells[`A${row}`] = { value: `Item ${row} of this long list`, type: "text" };
   const model = { kind: "workbook" as const, sheets: [{ name: "Long", cells }] };
-  for (let i = 0; i < 200; i += 1) await open().save(`List ${i}`, model);
+  for (let i = 0; i < amount(200); i += 1) await open().save(`List ${i}`, model);
   const soon = await timed(() => open().list({ within: 250 }), 5);
   const wait = { time: soon.time, comparison: 500, mark: 1 };
   printFigure("the first of 200 templates of 1 MiB show", wait);

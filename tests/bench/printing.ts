@@ -15,7 +15,10 @@ import { findBrowser } from "../../src/shell/browser/find-browser";
 import { formatCellValue } from "../../src/workbook/formats/format-cell-value";
 import type { WorkbookModel, WorksheetCell } from "../../src/workbook/model/workbook-model";
 import { validateWorkbook } from "../../src/workbook/validate-workbook";
+import { endWithout, isTrial } from "../lib/trial";
 import { milliseconds, printFigure } from "./lib/figures";
+
+if (isTrial) endWithout("a browser");
 
 await Promise.all([printScript("paged-print"), printScript("settle-lines")]);
 

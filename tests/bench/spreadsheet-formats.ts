@@ -18,6 +18,7 @@ import type { WorkbookModel, WorksheetCell } from "../../src/workbook/model/work
 import { validateWorkbook } from "../../src/workbook/validate-workbook";
 import { milliseconds, printFigure, timed } from "./lib/figures";
 import { worstFiles } from "./lib/worst-workbooks";
+import { amount } from "../lib/trial";
 
 const programs = path.resolve("build/tests/bench");
 const program = path.join(programs, "conversion-program.mjs");
@@ -35,7 +36,7 @@ if (measured && bookFormats.includes(measured)) {
 } else {
   await buildPrograms();
   // First, since a process begins with the peak memory of the one that starts it.
-  for (const what of [...worstFiles.keys(), ...bookFormats])
+  for (const what of [...worstFiles.keys(), ...bookFormats].slice(0, amount(Infinity)))
     spawnSync(process.execPath, [process.argv[1]!, String(what)], { stdio: "inherit" });
   await formats();
   await longTexts();
@@ -69,7 +70,7 @@ async function buildPrograms() {
 /** Taken in turns, so that a busy machine slows them alike. */
 async function bestTimes(...works: (() => unknown)[]): Promise<number[]> {
   const best = works.map(() => Infinity);
-  for (let turn = 0; turn < 7; turn++)
+  for (let turn = 0; turn < amount(7); turn++)
     for (const [at, work] of works.entries()) {
       const start = performance.now();
       await work();
@@ -116,7 +117,8 @@ async function formats() {
 }
 
 async function longTexts() {
-  const texts = (text: (at: number) => string) => sheets(20_000, (row) => [{ value: text(row) }]);
+  const texts = (text: (at: number) => string) =>
+    sheets(amount(20_000), (row) => [{ value: text(row) }]);
   const write = (model: WorkbookModel) =>
     timed(async () => thread.writeSpreadsheetFormat(model, "xls", {}), 3);
   await orSay(async () => {
@@ -183,7 +185,7 @@ async function orSay(run: () => unknown) {
 }
 
 function workbook(): WorkbookModel {
-  return sheets(4_000, (row) => [
+  return sheets(amount(4_000), (row) => [
     { value: row, type: "number" },
     { value: row / 7, type: "number" },
     { value: `Article ${row % 500}`, type: "text" },

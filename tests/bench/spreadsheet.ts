@@ -1,7 +1,6 @@
 // How fast the grid answers in the real window: a workbook of 5 × 18,000 cells, 5,000 of
 // them formulas.
 
-import { spawnSync } from "node:child_process";
 import { writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Page } from "playwright-core";
@@ -18,11 +17,11 @@ import {
 } from "../../src/testing/open-application";
 import { printFigure } from "./lib/figures";
 import { workbookWithFormulas } from "./lib/large-workbook";
-
-spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
+import { endWithout, isTrial } from "../lib/trial";
 
 const large = workbookWithFormulas();
 
+if (isTrial) endWithout("a window");
 const display = await provideDisplay();
 await edits();
 await scrolling();

@@ -19,6 +19,7 @@ import { DocumentStore } from "../../src/core/store/document-store";
 import { fakeFormats } from "../../src/core/store/testing/fake-formats";
 import { scratchFolder } from "../../src/testing/open-application";
 import { printFigure } from "./lib/figures";
+import { amount } from "../lib/trial";
 
 const mebibyte = 1024 * 1024;
 const scratch = scratchFolder();
@@ -54,7 +55,7 @@ async function measureList() {
   const recovery = path.join(data, "recovery");
   mkdirSync(recovery, { recursive: true });
   const model = { kind: "text", text: "x".repeat(5 * mebibyte) };
-  for (let updated = 0; updated < 50; updated += 1) {
+  for (let updated = 0; updated < amount(50); updated += 1) {
     const id = crypto.randomUUID();
     const draft = { version: 1, id, name: "a.txt", model, updated };
     writeFileSync(path.join(recovery, `${id}.json`), JSON.stringify(draft));
@@ -77,7 +78,7 @@ async function measure<Input>(
   runs: Record<"time" | "comparison", (input: Input) => unknown>,
 ) {
   const times = { time: [] as number[], comparison: [] as number[] };
-  for (let turn = 0; turn < 21; turn += 1)
+  for (let turn = 0; turn < amount(21); turn += 1)
     for (const name of ["time", "comparison"] as const) {
       const input = prepare();
       const start = performance.now();

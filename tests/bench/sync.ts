@@ -14,10 +14,11 @@ import { startServer } from "../../src/testing/server/test-server";
 import { httpsClients } from "../../src/workspace/connection/https-client";
 import { Computer, type Reachable } from "../../src/workspace/sync/testing/computer";
 import { commandTime, printFigure, timed } from "./lib/figures";
+import { amount } from "../lib/trial";
 
 const remoteFolder = "Tamwick Zezavav";
-const manyFiles = 100_000;
-const newFiles = 10_000;
+const manyFiles = amount(100_000, 200);
+const newFiles = amount(10_000);
 
 if (process.argv[2] === "server") await serve();
 else await measure();

@@ -5,7 +5,9 @@ import { readWorkbook } from "../../src/workbook/files/own/read-workbook";
 import { writeWorkbook } from "../../src/workbook/files/own/write-workbook";
 import { largeWorkbook } from "../../src/workbook/testing/sample-workbook";
 import { milliseconds, printFigure } from "./lib/figures";
+import { needProgram } from "./lib/needs";
 
+needProgram("Python with openpyxl", "python3");
 const runs = 5;
 const model = largeWorkbook(5, 20_000);
 const file = writeWorkbook(model);

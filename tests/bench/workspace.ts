@@ -14,6 +14,7 @@ import { moveInProcess } from "../../src/workspace/files/testing/move-in-process
 import { WorkspaceActions } from "../../src/workspace/files/workspace-actions";
 import type { MoveEntry } from "../../src/workspace/helpers/move-entry";
 import { commandTime, milliseconds, printFigure, timed } from "./lib/figures";
+import { amount } from "../lib/trial";
 
 measureListing();
 await measureMove();
@@ -21,7 +22,7 @@ await measureTrash();
 
 function measureListing() {
   const workspace = scratchFolder();
-  for (let number = 0; number < 200_000; number += 1)
+  for (let number = 0; number < amount(200_000, 1_000); number += 1)
     writeFileSync(path.join(workspace, `Report ${number} of the year.txt`), "");
   const script = `import os; sorted(entry.name for entry in os.scandir(${JSON.stringify(workspace)}))`;
   const comparison = commandTime("/usr/bin/python3", ["-c", script]);
@@ -46,7 +47,7 @@ function measureListing() {
 
 async function measureMove() {
   const { workspace, perform } = actionsIn(scratchFolder());
-  makeFiles(path.join(workspace, "Project 0"), 50_000);
+  makeFiles(path.join(workspace, "Project 0"), amount(50_000));
   const comparison = commandTime("find", [workspace, "-printf", "%p %i %m %s %T@ %C@\\n"]);
   let moves = 0;
   const rename = () =>
@@ -61,9 +62,9 @@ async function measureMove() {
 async function measureTrash() {
   const folder = scratchFolder();
   const { workspace, perform } = actionsIn(folder, moveInProcess); // which is faster
-  makeFiles(path.join(workspace, "Large"), 100_000);
+  makeFiles(path.join(workspace, "Large"), amount(100_000));
   await perform({ kind: "trash", source: "Large" });
-  for (let item = 1; item < 2_000; item += 1) {
+  for (let item = 1; item < amount(2_000); item += 1) {
     writeFileSync(path.join(workspace, `${item}.txt`), "");
     await perform({ kind: "trash", source: `${item}.txt` });
   }

@@ -28,12 +28,13 @@ import { moveWorkspaceEntry } from "../../src/workspace/helpers/move-entry";
 import { executeRetirement } from "../../src/workspace/helpers/run-helper";
 import { killedAtLine } from "../../src/workspace/helpers/testing/killed-helper";
 import { WorkspaceActions } from "../../src/workspace/files/workspace-actions";
+import { amount } from "../lib/trial";
 
 const slowestMeddling = 90; // ms
 
 const chosen = process.env.SERIES;
 const first = Number(chosen ?? 1);
-const count = Number(process.env.COUNT ?? (chosen ? 1 : 400));
+const count = Number(process.env.COUNT ?? (chosen ? 1 : amount(400)));
 
 let failed = 0;
 for (let seed = first; seed < first + count; seed += 1) {

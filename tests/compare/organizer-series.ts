@@ -5,9 +5,10 @@
 
 import { playOffice } from "../../src/services/organizer/testing/random-office";
 import { startServer } from "../../src/testing/server/test-server";
+import { amount } from "../lib/trial";
 
 const first = Number(process.env.SERIES ?? 1);
-const count = Number(process.env.COUNT ?? 100);
+const count = Number(process.env.COUNT ?? amount(100));
 const steps = Number(process.env.STEPS ?? 100);
 
 let failed = 0;

@@ -14,8 +14,10 @@ import { documentOf, item, row } from "../../src/documents/testing/documents";
 import { createPrintDocument } from "../../src/print/page/create-print-document";
 import { printPdf, readPages } from "../../src/print/testing/printed-pages";
 import { randomFrom, type Random } from "./lib/random";
+import { endWithout, isTrial } from "../lib/trial";
 
 const count = 60;
+if (isTrial) endWithout("a browser");
 
 const filler = (words: number) => "lorem ipsum dolor sit amet ".repeat(words);
 

@@ -26,8 +26,9 @@ import { workspaceSelection } from "../../src/workspace/entry-identity";
 import { moveInProcess } from "../../src/workspace/files/testing/move-in-process";
 import { WorkspaceActions } from "../../src/workspace/files/workspace-actions";
 import { makeWorkspaceSync } from "../../src/workspace/sync/workspace-sync-client";
+import { amount } from "../lib/trial";
 
-const count = Number(process.env.COUNT ?? 200);
+const count = Number(process.env.COUNT ?? amount(200));
 const seed = Number(process.env.SERIES ?? 1);
 const mostRules = 64;
 

@@ -23,9 +23,10 @@ import {
 import { type Chance, chance } from "./lib/random-formulas";
 import { randomWorkbook } from "./lib/random-workbook";
 import { cellFormulas } from "./lib/recalculated";
+import { amount } from "../lib/trial";
 
 const first = Number(process.env.SERIES ?? 1);
-const count = Number(process.env.COUNT ?? 100);
+const count = Number(process.env.COUNT ?? amount(100));
 const sheetNames = ["Data", "More"];
 const reference = /(?:'?(Data|More)'?!)?(\$?[A-Z]\$?\d+(?::\$?[A-Z]\$?\d+)?)\b(?!\()/g;
 

@@ -15,9 +15,10 @@ import type { WorkbookModel } from "../../src/workbook/model/workbook-model";
 import { allConvertedByLibreOffice } from "./lib/other-programs";
 import { randomWorkbook } from "./lib/random-workbook";
 import { cellValues } from "./lib/recalculated";
+import { amount } from "../lib/trial";
 
 const first = Number(process.env.SERIES ?? 1);
-const count = Number(process.env.COUNT ?? 100);
+const count = Number(process.env.COUNT ?? amount(100));
 
 await loadCodePages();
 const written = new Map<string, Uint8Array>();

@@ -1,7 +1,6 @@
 // Workbooks of other programs, opened in the real window, edited with the keyboard and
 // saved. The other program reads exactly the changes and finds all else as it was.
 
-import { spawnSync } from "node:child_process";
 import { readFileSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Page } from "playwright-core";
@@ -38,11 +37,12 @@ result = {f"{sheet.title}!{cell.coordinate}": [str(cell.value), cell.data_type, 
   for sheet in book for row in sheet.iter_rows() for cell in row if cell.value is not None}
 result["merged"] = [str(each) for sheet in book for each in sheet.merged_cells.ranges]
 print(json.dumps(result))`;
+import { endWithout, isTrial } from "../lib/trial";
 
 const read = (file: Uint8Array) =>
   JSON.parse(inPython(contents, file, "xlsx").printed) as Record<string, unknown>;
 
-spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
+if (isTrial) endWithout("a window");
 const display = await provideDisplay();
 await compare("openpyxl", made);
 await compare("LibreOffice", convertedByLibreOffice(made, "xlsx", "xlsx"));

@@ -6,10 +6,11 @@
 import { OrganizerComputer } from "../../src/services/organizer/testing/organizer-computer";
 import { startServer } from "../../src/testing/server/test-server";
 import { playSeries, type Alongside } from "../../src/workspace/sync/testing/random-series";
+import { amount } from "../lib/trial";
 
 const chosen = process.env.SERIES;
 const first = Number(chosen ?? 1);
-const count = Number(process.env.COUNT ?? (chosen ? 1 : 400));
+const count = Number(process.env.COUNT ?? (chosen ? 1 : amount(400)));
 
 const server = await startServer();
 let failed = 0;

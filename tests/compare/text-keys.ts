@@ -7,12 +7,13 @@
 // series in ten still differs: from a selection that ends between two rows of a line, its ↑ and ↓ take
 // the column of the second row.
 
-import { execFileSync, spawnSync } from "node:child_process";
+import { execFileSync } from "node:child_process";
 import { writeFileSync } from "node:fs";
 import path from "node:path";
 import { provideDisplay } from "../../src/shell/testing/display";
 import { openApplication, scratchFolder } from "../../src/testing/open-application";
 import { randomNumbers } from "../../src/testing/random-numbers";
+import { needProgram } from "../bench/lib/needs";
 
 const words = "The quick brown fox jumps over the lazy dog and runs. ";
 const text = `first\n\nthird line\n  indented\n\n\n${words.repeat(6)}\nshort\n${words.repeat(3)}`;
@@ -25,7 +26,7 @@ const steps = [
 ];
 const [seed = "1", count = "50"] = process.argv.slice(2);
 
-spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
+needProgram("xdotool", "xdotool");
 const display = await provideDisplay();
 const profile = scratchFolder();
 const file = path.join(profile, "text.txt");

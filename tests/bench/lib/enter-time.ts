@@ -1,13 +1,14 @@
 // Takes the time from Enter in a cell until the grid is redrawn.
 
 import type { Page } from "playwright-core";
-import { atMostCount, median } from "./figures";
+import { amount } from "../../lib/trial";
+import { median } from "./figures";
 
 /** The median time of some entries, each into the next cell below this one. */
 export async function enterTime(page: Page, first: string): Promise<number> {
   await page.locator(`[data-cell="${first}"]:visible`).click();
   const times: number[] = [];
-  for (let run = 0; run < atMostCount(15); run++) {
+  for (let run = 0; run < amount(15); run++) {
     times.push(await pressEnter(page));
     await page.waitForTimeout(300); // as people pause
   }

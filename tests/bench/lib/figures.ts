@@ -1,9 +1,7 @@
 // Prints what something costs beside what it is compared with.
 
 import { spawnSync } from "node:child_process";
-
-/** `COUNT=1` repeats nothing: it shows that a benchmark can run, and not how fast. */
-export const atMostCount = (usual: number) => Math.min(usual, Number(process.env.COUNT ?? usual));
+import { amount } from "../../lib/trial";
 
 export function median(times: readonly number[]): number {
   return times.toSorted((a, b) => a - b)[times.length >> 1]!;
@@ -15,7 +13,7 @@ export function milliseconds<Input>(
   prepare: () => Input,
   runs = 15,
 ): number {
-  const times = Array.from({ length: atMostCount(runs) }, () => {
+  const times = Array.from({ length: amount(runs) }, () => {
     const input = prepare();
     const start = performance.now();
     run(input);
@@ -26,7 +24,7 @@ export function milliseconds<Input>(
 
 /** The best of five runs, so that other work on the machine counts little. */
 export function bestTime(run: () => void): number {
-  const times = Array.from({ length: atMostCount(5) }, () => {
+  const times = Array.from({ length: amount(5) }, () => {
     const start = performance.now();
     run();
     return performance.now() - start;
@@ -44,7 +42,7 @@ export async function timed(
 ): Promise<{ time: number; longestBlock: number }> {
   const times: number[] = [];
   let longestBlock = 0;
-  for (let i = 0; i < atMostCount(runs); i += 1) {
+  for (let i = 0; i < amount(runs); i += 1) {
     const start = performance.now();
     let last = start;
     const look = () => {
@@ -96,7 +94,7 @@ export function printTime(scenario: string, allowed: number, run: () => void): n
 /** The best times of several works, taken in turns, so that a busy machine slows them alike. */
 function bestTimes(...works: readonly (() => void)[]): number[] {
   const best = works.map(() => Infinity);
-  for (let turn = 0; turn < atMostCount(10); turn++)
+  for (let turn = 0; turn < amount(10); turn++)
     works.forEach((work, at) => (best[at] = Math.min(best[at]!, bestTime(work))));
   return best;
 }

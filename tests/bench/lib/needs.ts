@@ -2,18 +2,14 @@
 
 import { findProgram } from "../../../src/shell/find-program";
 import { browser } from "../../../src/testing/open-application";
+import { endWithout, isTrial } from "../../lib/trial";
 
 export function needWindow(): void {
   const hasDisplay = process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
-  if (!browser || !hasDisplay) end("This needs a display and Chromium, Chrome or Edge.");
+  if (isTrial || !browser || !hasDisplay) endWithout("a display and Chromium, Chrome or Edge");
 }
 
 /** `name` is what its makers call it, `command` what starts it. */
 export function needProgram(name: string, command: string): void {
-  if (!findProgram([command])) end(`This needs ${name}. Install it and start again.`);
-}
-
-function end(sentence: string): never {
-  console.error(sentence);
-  process.exit(1);
+  if (isTrial || !findProgram([command])) endWithout(name);
 }

@@ -1,14 +1,14 @@
 // Takes the time from a real key or click until its frame is drawn.
 
 import type { Page } from "playwright-core";
-import { atMostCount } from "./figures";
+import { amount } from "../../lib/trial";
 
 declare const window: Window & { drawnAfter?: number[] };
 
 /** The times of some keys in milliseconds, in their order. `pause` lies between two keys. */
 export async function typeKeys(page: Page, count: number, pause = 60): Promise<number[]> {
   const times: number[] = [];
-  for (let i = 0; i < atMostCount(count); i += 1) {
+  for (let i = 0; i < amount(count); i += 1) {
     times.push(await drawnAfter(page, () => page.keyboard.press("abcdefgh "[i % 9]!)));
     await page.waitForTimeout(pause);
   }

@@ -13,6 +13,7 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
+import { endWithout, isTrial } from "../../lib/trial";
 import type { RowColumnOperation } from "../../../src/workbook/edits/rows-and-columns/insert-and-delete";
 
 type Program = { names: string[]; test: string[]; install: string };
@@ -49,9 +50,8 @@ const pythonPrograms: Record<"docx" | "xlsx" | "bin", Program & { module: string
 };
 
 function find({ names, test, install }: Program): string {
-  const found = names.find((name) => spawnSync(name, test, { stdio: "ignore" }).status === 0);
-  if (!found) throw new Error(`This comparison needs ${install}. Install it and start again.`);
-  return found;
+  const works = (name: string) => spawnSync(name, test, { stdio: "ignore" }).status === 0;
+  return (!isTrial && names.find(works)) || endWithout(install);
 }
 
 function inFolder<Result>(run: (folder: string) => Result): Result {

@@ -1,0 +1,27 @@
+// Benchmarks and comparisons are judged by people. Here each shows that it can still run.
+
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { readdirSync } from "node:fs";
+import path from "node:path";
+import { text } from "node:stream/consumers";
+import { expect, test } from "vitest";
+import { bundledScript } from "../scripts/bundled-script.js";
+
+const scripts = ["tests/bench", "tests/compare"].flatMap((folder) =>
+  readdirSync(folder)
+    .filter((name) => name.endsWith(".ts"))
+    .map((name) => path.join(folder, name)),
+);
+
+test.concurrent.each(scripts)("%s can run", async (script) => {
+  const child = spawn(process.execPath, await bundledScript(script), {
+    env: { ...process.env, TRIAL: "1" },
+  });
+  const [[status], ...printed] = await Promise.all([
+    once(child, "exit"),
+    text(child.stdout),
+    text(child.stderr),
+  ]);
+  expect(status, printed.join("\n")).toBe(0);
+});
