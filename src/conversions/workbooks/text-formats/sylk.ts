@@ -25,7 +25,7 @@ type Reading = {
   rowCodes: Map<number, string>;
   columnCodes: Map<number, string>;
   formulas: Map<string, string>; // in R1C1, for the cells that share them
-  widths: Float64Array; // of all columns, 0 where none is given
+  widths: Float64Array; // of all columns: 0 hides one, and below 0 none is given
   doublesQuotes: boolean;
   usesAddresses: boolean; // LibreOffice writes formulas as in its own files
 };
@@ -44,7 +44,7 @@ export function readSylk(bytes: Uint8Array): GridWorkbook {
     rowCodes: new Map(),
     columnCodes: new Map(),
     formulas: new Map(),
-    widths: new Float64Array(gridColumns),
+    widths: new Float64Array(gridColumns).fill(-1),
     doublesQuotes: false,
     usesAddresses: false,
   };
@@ -54,6 +54,7 @@ export function readSylk(bytes: Uint8Array): GridWorkbook {
     if (type === "E") {
       reading.widths.forEach((width, column) => {
         if (width > 0) sheet.columnWidths.set(column, width);
+        if (width === 0) hide(sheet, "columns", column, column + 1);
       });
       return reading.book;
     }
@@ -104,7 +105,6 @@ function readFormat(reading: Reading, fields: string[]): void {
   if (W) {
     const [first = 0, last = 0, width = 0] = W.split(" ").map(Number);
     reading.widths.fill(width, Math.max(first - 1, 0), Math.max(last, 0));
-    if (width === 0) hide(reading.sheet, "columns", Math.max(first - 1, 0), last);
   }
   const code = P && reading.codes[Number(P)];
   if (!code) return;

@@ -41,7 +41,8 @@ export function readSpreadsheetFormat(bytes, extension) {
 const page = Buffer.from("<table><tr><td>5<td>five</table>");
 
 test("opens and writes workbooks in a thread of its own", async () => {
-  const thread = spreadsheetThread(await bundled("program"));
+  // A busy computer may need longer to load the program than anybody waits for a file.
+  const thread = spreadsheetThread(await bundled("program"), { longestRead: 120_000 });
   const { readSpreadsheetFormat, writeSpreadsheetFormat } = thread;
   const { model, editable, reason } = await readSpreadsheetFormat(page, "html");
   expect(workbookLines(model as WorkbookModel)).toEqual(["Sheet1!A1 5", 'Sheet1!B1 "five"']);

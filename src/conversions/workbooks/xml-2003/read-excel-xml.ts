@@ -118,9 +118,8 @@ function readWorksheet(worksheet: XmlElement, reading: Reading): GridSheet {
       if (cell) addCell(sheet, row, col, cell);
       col += 1 + across;
     }
-    const next = row + 1 + count(line, "Span");
-    if (count(line, "Hidden")) hide(sheet, "rows", row, next);
-    row = next;
+    if (count(line, "Hidden")) hide(sheet, "rows", row, row + 1);
+    row += 1 + count(line, "Span");
   }
   const last = usedRange(sheet.cells.keys()).end.col;
   columns.forEach(({ width, isHidden }, column) => {
