@@ -38,11 +38,13 @@ export function readSpreadsheetFormat(bytes, extension) {
   for (;;) if (extension === "fills the memory") found.push(new Array(1000).fill(Math.random()));
 }`;
 
+/** A busy computer may need longer to load the program than people wait for a file. */
+const patient = { longestRead: 120_000 }; // ms
+
 const page = Buffer.from("<table><tr><td>5<td>five</table>");
 
 test("opens and writes workbooks in a thread of its own", async () => {
-  // A busy computer may need longer to load the program than anybody waits for a file.
-  const thread = spreadsheetThread(await bundled("program"), { longestRead: 120_000 });
+  const thread = spreadsheetThread(await bundled("program"), patient);
   const { readSpreadsheetFormat, writeSpreadsheetFormat } = thread;
   const { model, editable, reason } = await readSpreadsheetFormat(page, "html");
   expect(workbookLines(model as WorkbookModel)).toEqual(["Sheet1!A1 5", 'Sheet1!B1 "five"']);
@@ -63,7 +65,7 @@ test.each([
   ["keeps its formula", 2, ["One!A1 2 =1+1"]],
   ["loses it", 3, ["One!A1 3 =1+1", "One!A1 3"]],
 ])("a workbook that %s can be looked at beforehand", async (_, result, lines) => {
-  const { readSpreadsheetFormat } = spreadsheetThread(await bundled("program"));
+  const { readSpreadsheetFormat } = spreadsheetThread(await bundled("program"), patient);
   const looks: WorkbookModel[] = [];
   const file = Buffer.from(`<Workbook xmlns="urn:schemas-microsoft-com:office:spreadsheet"
     xmlns:ss="urn:schemas-microsoft-com:office:spreadsheet"><Worksheet ss:Name="One"><Table><Row>
