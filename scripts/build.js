@@ -25,7 +25,6 @@ const pageBridges = {
 /** Lay out pages that are printed. Print jobs hand over their text. */
 const printScripts = {
   "paged-print": "src/print/runtime/paged-print.ts",
-  "settle-lines": "src/print/runtime/settle-lines.ts",
 };
 
 // The pages' files are read by their addresses, which would end there.

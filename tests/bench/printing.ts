@@ -20,7 +20,7 @@ import { milliseconds, printFigure } from "./lib/figures";
 
 if (isTrial) endWithout("a browser");
 
-await Promise.all([printScript("paged-print"), printScript("settle-lines")]);
+await printScript();
 
 /** The best of five runs. */
 async function best(run: () => Promise<unknown> | unknown): Promise<number> {

@@ -1,5 +1,5 @@
-// Where a page may end in the text of a document. On paper, browsers follow these rules. The
-// editing page is one long sheet: it has the same rules, and numbers its pages by them.
+// Where a page may end in the text of a document. On paper, browsers follow these rules, and on
+// the editing page in the columns of text.
 
 import type { ParagraphAttributes } from "./rich-document";
 

@@ -1,8 +1,6 @@
 // Turns a print page into PDF: a hidden page of the browser shows it, lays it out and
 // prints it. Nothing of that page is left when this ends, however it ends.
 
-import { readFile } from "node:fs/promises";
-import path from "node:path";
 import type { PrintStep } from "../../core/services/printing";
 import type { PrintPage, Shell } from "../../shell/shell";
 import { checkPrintedPages } from "../page/check-printed-pages";
@@ -16,8 +14,6 @@ const largestPdf = 24; // MiB
 type Work = {
   shell: Pick<Shell, "openPrintPage">;
   addresses: JobAddresses;
-  /** The application's own files, as they are built. */
-  folder: string;
   signal: AbortSignal;
   trace?: (step: PrintStep) => void;
 };
@@ -36,7 +32,7 @@ export async function makePdf(output: PrintDocument, work: Work): Promise<Uint8A
     signal.throwIfAborted();
     await page.load(addresses.source);
     await page.run(everythingIsThere);
-    const pagination = await layOut(page, output, work.folder);
+    const pagination = output.paginated ? await paginationOf(page) : undefined;
     if (pagination) work.trace?.({ phase: "pagination", ...pagination });
     const pdf = await page.printToPdf(browserPdfOptions(output));
     if (pagination) checkPrintedPages(pdf, pagination);
@@ -60,16 +56,6 @@ const everythingIsThere = `(async () => {
   if (Array.from(document.fonts).some((font) => font.status === "error"))
     throw new Error("A bundled font could not be loaded.");
 })()`;
-
-async function layOut(
-  page: PrintPage,
-  { paginated }: PrintDocument,
-  folder: string,
-): Promise<PaginationResult | undefined> {
-  if (paginated) return paginationOf(page);
-  await page.run(await readFile(path.join(folder, "bridges/settle-lines.js"), "utf8"));
-  return undefined;
-}
 
 async function paginationOf(page: PrintPage): Promise<PaginationResult> {
   let timer: NodeJS.Timeout | undefined;

@@ -4,7 +4,7 @@ import type { DocumentModel, TextModel } from "../../core/model/document-model";
 import { allAtOnce, type Steps } from "../../core/model/steps";
 import { utf8Length } from "../../core/model/text/text-length";
 import { documentLayout, type FullLayout } from "../../documents/model/layout";
-import type { RichDocument, RichDocumentNode } from "../../documents/model/rich-document";
+import type { RichDocument } from "../../documents/model/rich-document";
 import { validateRichDocument } from "../../documents/model/validate";
 import type { WorkbookModel } from "../../workbook/model/workbook-model";
 import { documentHtml } from "./document-html";
@@ -19,15 +19,13 @@ import { worksheetHtml, type WorksheetOptions } from "./worksheet-html";
 
 export type PrintPageOptions = WorksheetOptions & {
   title?: string;
-  /** False for a page that is never divided into pages. Else only where the browser can't alone. */
-  paginate?: boolean | "always";
+  paginate?: boolean; // false for a page that is never divided into pages
   bundledFonts?: boolean; // false for a page that stands alone, as an exported file
 };
 
 type Content = {
   html: string;
   layout: FullLayout;
-  needsPages: boolean; // the script has to lay them out
 };
 
 const longestTitle = 200; // characters
@@ -49,7 +47,7 @@ export function* printDocumentSteps(
   const look = bundledFonts ? paperLook : exportLook;
   const content = yield* contentOf(model, options, look);
   const { layout } = content;
-  const paginated = paginate === "always" || (paginate && content.needsPages);
+  const paginated = paginate && model.kind !== "text";
   const text = look.isPaper ? withSeparateLetters(content.html) : content.html;
   const html = pageHtml({ html: text, layout, title, look, paginated });
   checkPageSize(html);
@@ -59,6 +57,15 @@ export function* printDocumentSteps(
     paginated,
     pdfOptions: paginated ? paginatedPdfSettings(layout, look) : pdfSettings(layout, look),
     title: title.slice(0, longestTitle),
+  };
+}
+
+/** What a document's page shows, for whoever lays it out and doesn't print it. */
+export function shownOnPaper(document: RichDocument): { styles: string; html: string } {
+  const { html, layout } = documentContent(document, paperLook);
+  return {
+    styles: pageStyles(layout, paperLook, true),
+    html: paginatedHtml(withSeparateLetters(html)),
   };
 }
 
@@ -84,9 +91,9 @@ function* contentOf(
     case "document":
       return documentContent(model as RichDocument, look);
     case "text":
-      return { html: plainHtml(model), layout: documentLayout(), needsPages: false };
+      return { html: plainHtml(model), layout: documentLayout() };
     case "workbook":
-      return { ...(yield* worksheetHtml(model as WorkbookModel, options, look)), needsPages: true };
+      return yield* worksheetHtml(model as WorkbookModel, options, look);
     default:
       throw new Error("Choose a document or workbook to print.");
   }
@@ -95,18 +102,7 @@ function* contentOf(
 function documentContent(document: RichDocument, look: PageLook): Content {
   validateRichDocument(document);
   const layout = documentLayout(document.layout);
-  return {
-    html: documentHtml(document, layout, look),
-    layout,
-    needsPages: needsPages(document.doc),
-  };
-}
-
-/** For notes at the foot, page numbers in the contents, and lines of an exact height. */
-function needsPages(node: RichDocumentNode): boolean {
-  if (node.type === "footnote" || node.type === "tableOfContents") return true;
-  const rule = (node.attrs as { lineRule?: string } | undefined)?.lineRule;
-  return rule === "exact" || Boolean(node.content?.some(needsPages));
+  return { html: documentHtml(document, layout, look), layout };
 }
 
 function plainHtml({ text }: TextModel): string {
@@ -115,7 +111,7 @@ function plainHtml({ text }: TextModel): string {
   return `<pre class="plain">${preText(plainTextHtml(text))}</pre>`;
 }
 
-type Page = Pick<Content, "html" | "layout"> & {
+type Page = Content & {
   title: string;
   look: PageLook;
   paginated: boolean;
@@ -130,7 +126,9 @@ function pageHtml({ html, layout, title, look, paginated }: Page): string {
     `<style>${pageStyles(layout, look, paginated)}</style>`,
     paginated ? `<script defer src="./${pagedPrintScript}"></script>` : "",
     `</head><body>`,
-    paginated ? `<main id="${contentId}">${html}</main>` : html,
+    paginated ? paginatedHtml(html) : html,
     `</body></html>`,
   ].join("");
 }
+
+const paginatedHtml = (html: string) => `<main id="${contentId}">${html}</main>`;

@@ -1,22 +1,17 @@
-// Pages that no script lays out, as another program reads them from the PDF.
+// How text and tables stand on paper, as another program reads them from the PDF.
 
 import { expect, test } from "vitest";
 import type { BlockNode, RichDocument } from "../../documents/model/rich-document";
 import { cell, documentOf, item, paragraph, row, styled } from "../../documents/testing/documents";
 import { printedPages, type PrintedPage } from "../testing/printed-pages";
 
-const note = { type: "footnote", attrs: { text: "note" } } as const;
-
-test.each([
-  ["as it is", paragraph("text")],
-  ["laid out by the script", paragraph("text", note)],
-])("a table wider than the paper makes nothing smaller, %s", async (_, text) => {
+test("a table wider than the paper makes nothing smaller", async () => {
   const table: BlockNode = {
     type: "table",
     attrs: { wordTableWidth: { kind: "points", value: 1_400 } },
     content: [row(cell("left"), cell("out of sight"))],
   };
-  const [page] = await printedPages(documentOf(text, table));
+  const [page] = await printedPages(documentOf(paragraph("text"), table));
   const sizes = new Map(page!.items.map(({ text, size }) => [text, Math.round(size)]));
   expect([sizes.get("text"), sizes.get("left")]).toEqual([12, 12]);
   expect(page!.items.find(({ text }) => text === "text")!.x).toBeCloseTo(72, 0);

@@ -52,8 +52,6 @@ export const pagedPrintScript = "paged-print.js";
 export const contentId = "tamwick-print-content";
 /** With it, the content shows its pages as columns on the screen. */
 export const measuredClass = "tamwick-measured";
-/** With it, columns of text aren't made equally long, which takes most of the time. */
-export const fillingClass = "tamwick-filling";
 /** Of the whole page: how high its text may be, in pixels. */
 export const textHeightProperty = "--tamwick-text-height";
 /** A table with it breaks words in its cells, to be no wider than its place. */

@@ -7,7 +7,6 @@ import {
   heading,
   item,
   paragraph,
-  row,
   styled,
   text,
 } from "../../documents/testing/documents";
@@ -132,38 +131,26 @@ test("in columns an empty block carries each page break, before the mark of a li
   expect(content(document)).toContain(`break-before:page">new page`);
 });
 
-const noted = paragraph({ type: "footnote", attrs: { text: "note" } });
-
-test.each<[string, DocumentModel, boolean]>([
-  ["plain document", documentOf(paragraph("a")), false],
-  [
-    "footnote",
-    documentOf({ type: "table", content: [row({ type: "tableCell", content: [noted] })] }),
-    true,
-  ],
-  ["table of contents", documentOf({ type: "tableOfContents", attrs: { levels: 1 } }), true],
-  [
-    "exact line",
-    documentOf({ type: "blockquote", content: [styled({ lineRule: "exact" }, "a")] }),
-    true,
-  ],
-  ["text", { kind: "text", text: "a" }, false],
-])("a %s is laid out by a script: %s", (_, model, paginated) => {
-  const printed = createPrintDocument(model);
-  expect(printed.paginated).toBe(paginated);
-  expect(printed.html.includes("<script")).toBe(paginated);
-  expect(printed.pdfOptions.preferCSSPageSize ?? false).toBe(paginated);
+test("a document lays itself out, a text leaves it to the browser", () => {
+  const scripts = [documentOf(paragraph("a")), { kind: "text", text: "a" }].map((model) => {
+    const { paginated, html, pdfOptions } = createPrintDocument(model as DocumentModel);
+    return [paginated, html.includes("<script"), pdfOptions.preferCSSPageSize ?? false];
+  });
+  expect(scripts).toEqual([
+    [true, true, true],
+    [false, false, false],
+  ]);
 });
 
 test("headers can't end the style sheet, and their tabs are blanks", () => {
   const layout = { header: "Left\tRight</style>", pageNumbers: true, paper: "Statement" } as const;
-  const printed = (document: RichDocument) => createPrintDocument(document);
-  const paged = printed({ ...documentOf(noted), layout }).html;
+  const document: RichDocument = { ...documentOf(paragraph()), layout };
+  const paged = createPrintDocument(document).html;
   expect(paged).toContain(String.raw`content:"Left Right\3c /style>"`);
   expect(paged.match(/<\/style>/g)).toHaveLength(1);
   expect(paged).toContain(`" " counter(page) " / " counter(pages)`);
 
-  const { pdfOptions } = printed({ ...documentOf(paragraph()), layout });
+  const { pdfOptions } = createPrintDocument(document, { paginate: false });
   expect(pdfOptions.headerTemplate).toContain("Left\tRight&lt;/style&gt;</div>");
   expect(pdfOptions.pageSize).toEqual({ width: 5.5, height: 8.5 });
 });

@@ -17,13 +17,7 @@ import {
   documentTextCss,
 } from "../../documents/model/text-look";
 import type { PageLook } from "./page-look";
-import {
-  contentId,
-  crowdedClass,
-  fillingClass,
-  measuredClass,
-  textHeightProperty,
-} from "./print-document";
+import { contentId, crowdedClass, measuredClass, textHeightProperty } from "./print-document";
 
 const defaultSize = 12; // points
 const faint = "#596575";
@@ -108,11 +102,14 @@ const inReadingOrder = `:is(p,h1,h2,h3,h4,h5,h6,pre):not(.sheet-title){position:
 const columns = `[style^="column-count"]`;
 
 /**
- * A break goes across all columns. Marks of lists float there, as columns become equally long
+ * Columns are filled one after the other, which takes a tenth of the time. Only those above
+ * something that goes across all of them become equally long: what ends them, and a break. Marks of lists float there, as columns become equally long
  * only without marks that are placed absolutely. On the screen lines are measured, in
  * paragraphs that no column cuts.
  */
-const columnRules = `${columns} .page-break{column-span:all}
+const columnRules = `${columns}{column-fill:auto}
+${columns}::after{content:"";display:block;column-span:all}
+${columns} .page-break{column-span:all}
 ${columns} :is(td,th){overflow-wrap:anywhere}
 ${columns} li::before{position:static;float:left;margin-left:-18pt}
 @media screen{:not(.${measuredClass})>${columns}{column-count:auto!important}}`;
@@ -141,7 +138,6 @@ sup.tamwick-footnote-call{position:static;font-size:.7em;vertical-align:super;li
 function measuredRules(layout: FullLayout): string {
   const { textHeight } = paperPixels(layout);
   return `#${contentId}.${measuredClass}{height:${textHeight}px;column-count:1;column-gap:10000px;column-fill:auto;overflow:visible}
-.${fillingClass} ${columns}{column-fill:auto}
 .${measuredClass} .page-break{break-before:column}`;
 }
 

@@ -2,26 +2,26 @@
 // begins. The browser gives it a process of its own, so that the window never waits for it.
 
 import type { RichDocument } from "../../documents/model/rich-document";
-import { createPrintDocument } from "../page/create-print-document";
+import { shownOnPaper } from "../page/create-print-document";
 import { contentId } from "../page/print-document";
 import { numberBlocks, readPageStarts, type PageStart } from "./page-starts";
-import { paginateDocument } from "./paginate-document";
+import { layOutDocument } from "./paginate-document";
 import { showContent } from "./show-content";
+
+const style = document.head.appendChild(document.createElement("style"));
 
 addEventListener("message", async ({ data, ports: [port] }: MessageEvent<RichDocument>) => {
   port!.postMessage(await pageStarts(data).catch(() => undefined));
 });
 
 async function pageStarts(model: RichDocument): Promise<PageStart[]> {
-  const { html } = createPrintDocument(model, { paginate: "always" });
-  const { head, body } = new DOMParser().parseFromString(html, "text/html");
-  document.head.replaceChildren(...head.querySelectorAll("style"));
-  document.body.replaceChildren(...body.children);
+  const { styles, html } = shownOnPaper(model);
+  if (style.textContent !== styles) style.textContent = styles; // it would load its fonts again
+  document.body.innerHTML = html;
   const content = document.getElementById(contentId)!;
   numberBlocks(content);
   await showContent(content);
-  let starts: PageStart[] = [];
-  paginateDocument(content, (paper) => (starts = readPageStarts(paper)));
+  const starts = readPageStarts(layOutDocument(content).paper);
   document.body.replaceChildren();
   return starts;
 }

@@ -1,5 +1,4 @@
-// Decides how much of a page its footnotes take: on paper, and on the editing page, which
-// numbers its pages as paper has them.
+// Decides how much of a page its footnotes take.
 
 export type Note = { height: number }; // pixels
 
@@ -20,7 +19,7 @@ const mostForWholeNotes = 0.85;
 const leastOfLongNote = 0.2; // where it begins
 
 /** Down to where the next note would begin. */
-export function heightBefore({ around }: Pick<NoteRoom<Note>, "around">, notes: readonly Note[]) {
+function heightBefore({ around }: Pick<NoteRoom<Note>, "around">, notes: readonly Note[]) {
   return notes.reduce((sum, { height }) => sum + height, around);
 }
 

@@ -5,7 +5,7 @@ import { textHeightProperty } from "../page/print-document";
 import { withoutSpaceBelow } from "./break-page";
 
 export function cutLongRows(): void {
-  const rows = rowsOver(1);
+  const rows = longRows();
   const shorter = rows.flatMap(shorterCells);
   for (const row of rows) row.style.breakInside = "auto";
   // Where a page has room for the text of such a cell but not for the space below it, browsers
@@ -22,17 +22,13 @@ function shorterCells({ cells }: HTMLTableRowElement): HTMLTableCellElement[] {
   return Array.from(cells).filter((_, i) => ends[i]! < longest);
 }
 
-/** Before lines have their height. Where no row comes near a page, another layout is saved. */
-export const mayHaveLongRows = () => rowsOver(0.5).length > 0;
-
-/** Those higher than this part of a page. */
-function rowsOver(part: number): HTMLTableRowElement[] {
+function longRows(): HTMLTableRowElement[] {
   const tables = [...document.querySelectorAll<HTMLTableElement>("table:not(.sheet)")];
   const look = getComputedStyle(document.documentElement);
   const pageHeight = Number.parseFloat(look.getPropertyValue(textHeightProperty));
   return tables.flatMap(({ tHead, rows }) => {
     const room = pageHeight - (tHead ? heightOf(tHead) : 0); // its heading stands on each page
-    return Array.from(rows).filter((row) => heightOf(row) > room * part);
+    return Array.from(rows).filter((row) => heightOf(row) > room);
   });
 }
 

@@ -1,7 +1,7 @@
 // Shows where a page breaks before it is printed. Columns on the screen that are as wide and
 // as high as the text of a page break where paper does.
 
-import { contentId, fillingClass, measuredClass } from "../page/print-document";
+import { contentId, measuredClass } from "../page/print-document";
 
 /** Of columns that stand far apart, so that nothing reaches from one into another. */
 const leftmost = 5_000; // pixels
@@ -30,11 +30,6 @@ export class MeasuredPaper {
     this.content.classList.remove(measuredClass);
     this.setHeight(undefined);
     for (const element of this.#breaking("column")) element.style.breakBefore = "page";
-  }
-
-  /** While pages are tried out. It says nothing about where text stands within a page. */
-  fillColumns(isFilling: boolean) {
-    this.content.classList.toggle(fillingClass, isFilling);
   }
 
   /** As it was set last. */

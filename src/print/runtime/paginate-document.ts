@@ -2,6 +2,7 @@
 // the page of each heading in the contents. The browser breaks the pages itself, here and in
 // print. Where notes need room, the next page is told to begin earlier.
 
+import { contentsClass } from "../../documents/model/page-breaks";
 import { breakWordsInCrowdedTables } from "./crowded-tables";
 import { newArea, takeFootnotes } from "./footnotes";
 import { applyDocumentLineMetrics } from "./line-metrics";
@@ -11,35 +12,39 @@ import { mostPages } from "./most-pages";
 import { placeNotes, type Foot } from "./place-notes";
 import { repeatHeadings } from "./table-heading";
 
-/**
- * Gives the number of pages. `read` looks at them while they still stand on the screen: then they
- * are not to be printed, and there may be any number.
- */
-export function paginateDocument(
-  content: HTMLElement,
-  read?: (paper: MeasuredPaper) => void,
-): number {
-  const checkPages = read ? () => {} : checkPrintedPages;
+/** Ready for print. Gives the number of pages. */
+export function paginateDocument(content: HTMLElement): number {
+  const { paper, feet, numbers } = layOutDocument(content);
+  const pages = pageCount(paper);
+  if (pages > mostPages && (feet.length > 0 || content.querySelector(limited)))
+    throw new Error("Print up to 200 pages at a time.");
+  const areas = feet.map((foot) => footArea(paper, foot));
+  writePageNumbers(paper, numbers);
+  paper.end();
+  content.append(...areas);
+  return pages;
+}
+
+/** With contents, exact lines or notes, a document has so many pages at most. */
+const limited = `.${contentsClass},[data-tamwick-line-rule=exact]`;
+
+type LaidOutDocument = {
+  paper: MeasuredPaper; // shows the pages
+  feet: Foot[];
+  numbers: PageNumber[]; // still to be written
+};
+
+export function layOutDocument(content: HTMLElement): LaidOutDocument {
   const notes = takeFootnotes(content);
   const numbers = addPageNumbers(content);
   breakWordsInCrowdedTables();
   applyDocumentLineMetrics();
   const paper = new MeasuredPaper();
-  paper.fillColumns(notes.length > 0 || read !== undefined);
   cutLongRows();
-  checkPages(pageCount(paper));
-  const feet = notes.length > 0 ? placeNotes(paper, notes, checkPages) : [];
+  const feet = notes.length > 0 ? placeNotes(paper, notes) : [];
   paper.setHeight(undefined);
-  if (!read) paper.fillColumns(false);
   repeatHeadings(paper);
-  const pages = pageCount(paper);
-  checkPages(pages);
-  const areas = feet.map((foot) => footArea(paper, foot));
-  writePageNumbers(paper, numbers);
-  read?.(paper);
-  paper.end();
-  content.append(...areas);
-  return pages;
+  return { paper, feet, numbers };
 }
 
 function footArea(paper: MeasuredPaper, { start, notes, height }: Foot): HTMLElement {
@@ -54,10 +59,6 @@ function pageCount(paper: MeasuredPaper): number {
   const parts = paper.content.lastElementChild?.getClientRects();
   const last = parts?.[parts.length - 1];
   return last ? paper.pageOf(last) + 1 : 1;
-}
-
-function checkPrintedPages(pages: number) {
-  if (pages > mostPages) throw new Error("Print up to 200 pages at a time.");
 }
 
 // ── Contents ─────────────────────────────────────────────────────────────────

@@ -15,11 +15,7 @@ export type Foot = {
   height: number; // pixels
 };
 
-export function placeNotes(
-  paper: MeasuredPaper,
-  notes: readonly Footnote[],
-  checkPages: (pages: number) => void,
-): Foot[] {
+export function placeNotes(paper: MeasuredPaper, notes: readonly Footnote[]): Foot[] {
   const area = new NoteArea(paper, notes);
   const window = new PageWindow(paper);
   const feet: Foot[] = [];
@@ -28,7 +24,7 @@ export function placeNotes(
   let carried: Footnote[] = []; // from the page before
   // Cells beside one another may reach over several pages, and the first note may be a late one.
   // Headings of tables on the pages before it would move it.
-  let page = hasHeadings(paper)
+  const page = hasHeadings(paper)
     ? 0
     : Math.min(...notes.map(({ call }) => paper.pageOf(call.getClientRects()[0]!)));
   if (page > 0) {
@@ -36,9 +32,7 @@ export function placeNotes(
     if (start) window.moveTo(start);
   }
   while (waiting.length > 0 || carried.length > 0) {
-    checkPages(page + 1);
     fillPage();
-    page += 1;
   }
   window.showAll();
   area.end();

@@ -31,18 +31,14 @@ type PrintedText = {
   size: number;
 };
 
-const scripts = new Map<string, Promise<string>>();
+let script: Promise<string> | undefined;
 
-/** The text of a script for print pages, bundled from its source. */
-export function printScript(name: "paged-print" | "settle-lines"): Promise<string> {
-  const script = scripts.get(name) ?? bundled(name);
-  scripts.set(name, script);
-  return script;
-}
+/** The text of the script for print pages, bundled from its source. */
+export const printScript = () => (script ??= bundledScript());
 
-async function bundled(name: string): Promise<string> {
+async function bundledScript(): Promise<string> {
   const { outputFiles } = await build({
-    entryPoints: [`src/print/runtime/${name}.ts`],
+    entryPoints: ["src/print/runtime/paged-print.ts"],
     bundle: true,
     write: false,
     format: "iife",
@@ -62,21 +58,19 @@ export async function printedPages(
 export async function printPdf(
   document: PrintDocument,
 ): Promise<{ pdf: Uint8Array; pagination?: PaginationResult }> {
-  const script = await printScript(document.paginated ? "paged-print" : "settle-lines");
   const page = await openPrintPage(path.join(tmpdir(), "tamwick-print-"), {
     width: 1040,
     height: 860,
-    answerAddresses: answers(document.html, script),
+    answerAddresses: answers(document.html, await printScript()),
   });
   try {
     await page.load("tamwick://print/test/source.html");
     await page.run("document.fonts.ready.then(() => {})");
-    const result = await page.run(document.paginated ? "tamwickPagination" : script);
+    const result = document.paginated ? await page.run("tamwickPagination") : undefined;
+    const pagination = result as PaginationResult | undefined;
     const pdf = await page.printToPdf(browserPdfOptions(document));
-    if (!document.paginated) return { pdf };
-    const pagination = result as PaginationResult;
-    checkPrintedPages(pdf, pagination);
-    return { pdf, pagination };
+    if (pagination) checkPrintedPages(pdf, pagination);
+    return { pdf, ...(pagination && { pagination }) };
   } finally {
     await page.close();
   }
