@@ -1,31 +1,50 @@
-// Lays documents out as paper has them, out of sight. The frame has no origin, so that browsers
+// Lays a document out as paper has it, out of sight. The frame has no origin, so that browsers
 // give it a process of its own: the window never waits for it.
 
 import type { RichDocument } from "../../../../documents/model/rich-document";
 import type { PageStart } from "../../../../print/runtime/page-starts";
 
-let frame: Promise<Window> | undefined;
+const longestLayout = 30_000; // ms, as for print
 
-function openFrame(): Promise<Window> {
-  const paper = document.createElement("iframe");
-  paper.setAttribute("sandbox", "allow-scripts");
-  paper.src = "./paper.html";
-  paper.ariaHidden = "true";
-  paper.inert = true;
-  paper.style.cssText =
-    "position:fixed;left:-100000px;top:0;width:1040px;height:860px;visibility:hidden";
-  return new Promise((resolve) => {
-    paper.onload = () => resolve(paper.contentWindow!);
-    document.body.append(paper);
-  });
-}
+/** Costs a process until it ends. */
+export class HiddenPaper {
+  readonly #frame = document.createElement("iframe");
+  readonly #loaded: Promise<unknown>;
+  #end = () => {};
+  readonly #ended = new Promise<undefined>((resolve) => (this.#end = () => resolve(undefined)));
 
-/** Where each page but the first begins. Nothing for a document that can't be printed. */
-export async function paperStarts(model: RichDocument): Promise<PageStart[] | undefined> {
-  const paper = await (frame ??= openFrame());
-  const { port1, port2 } = new MessageChannel();
-  return new Promise((resolve) => {
-    port1.onmessage = ({ data }) => resolve(data);
-    paper.postMessage(model, "*", [port2]);
-  });
+  constructor() {
+    const frame = this.#frame;
+    frame.setAttribute("sandbox", "allow-scripts");
+    frame.src = "./paper.html";
+    frame.ariaHidden = "true";
+    frame.inert = true;
+    frame.style.cssText =
+      "position:fixed;left:-100000px;top:0;width:1040px;height:860px;visibility:hidden";
+    this.#loaded = new Promise((resolve) => (frame.onload = resolve));
+    document.body.append(frame);
+  }
+
+  /**
+   * Where each page but the first begins. Nothing for a document that can't be printed, nor when
+   * the paper ends before it has the answer, as it does when that takes too long.
+   */
+  async starts(model: RichDocument): Promise<PageStart[] | undefined> {
+    const timer = setTimeout(() => this.end(), longestLayout);
+    const starts = await Promise.race([this.#ask(model), this.#ended]);
+    clearTimeout(timer);
+    return starts;
+  }
+
+  async #ask(model: RichDocument): Promise<PageStart[] | undefined> {
+    await this.#loaded;
+    const { port1, port2 } = new MessageChannel();
+    this.#frame.contentWindow?.postMessage(model, "*", [port2]);
+    return new Promise((resolve) => (port1.onmessage = ({ data }) => resolve(data)));
+  }
+
+  end() {
+    this.#frame.remove();
+    this.#end();
+  }
 }

@@ -2,10 +2,10 @@
 // for whenever typing pauses; until the answer comes, each stays with the words it stood at. A
 // page break reaches to the top of the next page.
 
-import { countedBlocks, type PageStart } from "../../../../print/runtime/page-starts";
+import { countedBlocks } from "../../../../print/runtime/page-starts";
 import { onOfficeFontsLoaded } from "../../fonts-loaded";
 import type { OpenDocument } from "../open-document";
-import { paperStarts } from "./hidden-paper";
+import { HiddenPaper } from "./hidden-paper";
 import { keepView } from "./keep-view";
 
 const pageBreak = ".page-break-marker";
@@ -24,7 +24,11 @@ export type Sheet = {
 export type PageNumber = { top: number; left?: number };
 
 type PageLook = { sheet: Sheet; zoom: number };
-type ShownStart = Omit<PageStart, "block"> & { block: Element };
+type ShownStart = {
+  block: Element;
+  offset: number;
+  before?: Element; // the last block of the page before
+};
 
 /** How far above the end of the paper a number stands in its lower margin. */
 export function numberAboveEnd({ bottom }: Sheet): number {
@@ -32,6 +36,7 @@ export function numberAboveEnd({ bottom }: Sheet): number {
 }
 
 export class PageEnds {
+  readonly #overlay: HTMLElement;
   readonly #page: HTMLElement;
   readonly #document: OpenDocument;
   /** The editor forgets it before the page goes. */
@@ -40,17 +45,21 @@ export class PageEnds {
   readonly #sizes = new ResizeObserver(() => this.#schedule());
   readonly #stopListening = onOfficeFontsLoaded(() => this.#schedule());
   #look: PageLook | undefined;
-  #starts: ShownStart[] = [];
+  #paper: HiddenPaper | undefined;
+  /** As far as the paper has answered. */
+  #starts: ShownStart[] | undefined;
+  #isOutdated = true;
+  #isAsking = false;
   #frame = 0;
   #pause: ReturnType<typeof setTimeout> | undefined;
-  #edits = 0;
 
   constructor(
-    page: HTMLElement,
+    overlay: HTMLElement,
     document: OpenDocument,
     setNumbers: (numbers: PageNumber[]) => void,
   ) {
-    this.#page = page;
+    this.#overlay = overlay;
+    this.#page = overlay.parentElement!;
     this.#document = document;
     this.#text = document.editor.view.dom;
     this.#setNumbers = setNumbers;
@@ -61,8 +70,8 @@ export class PageEnds {
   /** For every change of how the text looks. */
   change(look: PageLook) {
     this.#look = look;
+    this.#isOutdated = true;
     this.#schedule();
-    void this.#ask();
   }
 
   /** Leaves the page as it is without numbers. */
@@ -72,35 +81,75 @@ export class PageEnds {
     this.#sizes.disconnect();
     this.#document.editor.off("update", this.#waitForPause);
     this.#stopListening();
-    for (const marker of this.#text.querySelectorAll<HTMLElement>(pageBreak))
-      marker.style.height = "";
+    this.#endPaper();
+    for (const marker of this.#markers()) marker.style.height = "";
     this.#page.style.minHeight = `${this.#look?.sheet.height}px`;
+    this.#look = undefined;
   }
 
-  readonly #schedule = () => {
+  readonly #waitForPause = () => {
+    clearTimeout(this.#pause);
+    this.#pause = setTimeout(() => {
+      this.#isOutdated = true;
+      this.#schedule();
+    }, pauseInTyping);
+  };
+
+  #schedule() {
     this.#frame ||= requestAnimationFrame(() => {
       this.#frame = 0;
-      if (this.#look && this.#page.checkVisibility()) this.#draw(this.#look);
+      if (!this.#look) return;
+      if (!this.#page.checkVisibility()) return this.#rest();
+      this.#draw(this.#look);
+      if (this.#isOutdated && !this.#isAsking) void this.#ask();
+      this.#overlay.ariaBusy = `${this.#isAsking}`;
     });
-  };
+  }
 
-  readonly #waitForPause = () => {
-    this.#edits += 1;
-    clearTimeout(this.#pause);
-    this.#pause = setTimeout(() => void this.#ask(), pauseInTyping);
-  };
+  /** In the background, until the page has a size again. */
+  #rest() {
+    this.#isOutdated ||= this.#isAsking;
+    this.#endPaper();
+  }
 
+  #endPaper() {
+    this.#paper?.end();
+    this.#paper = undefined;
+  }
+
+  /** One layout at a time: what was edited meanwhile comes next, as it stands then. */
   async #ask() {
-    const edits = (this.#edits += 1);
+    this.#isOutdated = false;
+    this.#isAsking = true;
     const endnotes = this.#page.querySelector("[data-begins-page]");
     const blocks = [...this.#text.querySelectorAll(countedBlocks), ...(endnotes ? [endnotes] : [])];
-    const starts = await paperStarts(this.#document.model);
-    if (!starts || edits !== this.#edits) return;
-    this.#starts = starts.flatMap(({ block, offset }) => {
-      const shown = blocks[block];
-      return shown ? { block: shown, offset } : [];
-    });
+    this.#paper ??= new HiddenPaper();
+    const starts = await this.#paper.starts(this.#document.model);
+    this.#isAsking = false;
+    if (starts)
+      this.#starts = starts.flatMap(({ block, offset }) => {
+        const shown = blocks[block];
+        return shown ? { block: shown, offset, before: blocks[block - 1] } : [];
+      });
+    else this.#endPaper();
     this.#schedule();
+  }
+
+  #markers(): HTMLElement[] {
+    return [...this.#text.querySelectorAll<HTMLElement>(pageBreak)];
+  }
+
+  /** Each page break begins a page, also one that the paper doesn't know yet. */
+  #shownStarts(): ShownStart[] {
+    const others = (this.#starts ?? []).filter(
+      ({ block }) => block.isConnected && !block.matches(pageBreak),
+    );
+    const breaks = this.#markers().map((block): ShownStart => ({ block, offset: 0 }));
+    return [...others, ...breaks].toSorted((a, b) => {
+      if (a.block === b.block) return a.offset - b.offset;
+      const place = a.block.compareDocumentPosition(b.block);
+      return place & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1;
+    });
   }
 
   #draw({ sheet, zoom }: PageLook) {
@@ -110,22 +159,23 @@ export class PageEnds {
     const heights = new Map<HTMLElement, number>();
     let textTop = sheet.top; // of the page, before any break has grown
     let moved = 0; // by their growth
-    for (const { block, offset } of this.#starts) {
-      if (!block.isConnected) continue;
-      const place = placeOf(block, offset * zoom);
-      const top = (place.top - pageTop) / zoom;
+    for (const start of this.#shownStarts()) {
+      const { block } = start;
+      const top = (placeOf(start, zoom).top - pageTop) / zoom;
       if (block.matches(pageBreak)) {
         const height = block.getBoundingClientRect().height / zoom;
         let end = textTop - sheet.top + sheet.height;
-        while (end + sheet.top < top) end += sheet.height; // what was typed since the answer
+        while (end + sheet.top < top) end += sheet.height; // what the paper hasn't told yet
         const grown = end + sheet.top - top;
         heights.set(block as HTMLElement, grown);
         numbers.push({ top: end - numberAboveEnd(sheet) + moved });
         moved += grown - height;
         textTop = top + height;
       } else {
-        const left = (place.right - pageLeft) / zoom;
-        numbers.push({ top: top - numberHeight + moved, ...(isInColumns && { left }) });
+        const end = isInColumns && endBefore(start, zoom);
+        const bottom = end ? (end.bottom - pageTop) / zoom : top;
+        const left = end ? { left: (end.right - pageLeft) / zoom } : {};
+        numbers.push({ top: bottom - numberHeight + moved, ...left });
         textTop = top;
       }
     }
@@ -137,17 +187,27 @@ export class PageEnds {
       });
     const end = textTop - sheet.top + sheet.height + moved;
     this.#page.style.minHeight = `${end}px`;
-    this.#setNumbers([...numbers, { top: end - numberAboveEnd(sheet) }]);
+    if (this.#starts) this.#setNumbers([...numbers, { top: end - numberAboveEnd(sheet) }]);
   }
 }
 
-/** Where the text of a block stands of which so much came before. Columns may cut it. */
-function placeOf(block: Element, offset: number): { top: number; right: number } {
-  let left = offset;
-  for (const { top, right, height } of block.getClientRects()) {
-    if (left < height) return { top: top + left, right };
+/** Columns may cut the block. */
+function placeOf({ block, offset }: ShownStart, zoom: number): { top: number } {
+  let left = offset * zoom;
+  for (const { top, height } of block.getClientRects()) {
+    if (left < height) return { top: top + left };
     left -= height;
   }
-  const { bottom, right } = block.getBoundingClientRect();
-  return { top: bottom, right };
+  return { top: block.getBoundingClientRect().bottom };
+}
+
+/** Where the page before ends, in whichever column that is. */
+function endBefore({ block, offset, before }: ShownStart, zoom: number) {
+  if (offset === 0) return [...(before?.getClientRects() ?? [])].at(-1);
+  let left = offset * zoom;
+  for (const { top, right, height } of block.getClientRects()) {
+    if (left <= height) return { bottom: top + left, right };
+    left -= height;
+  }
+  return undefined;
 }

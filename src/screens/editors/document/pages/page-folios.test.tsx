@@ -7,6 +7,6 @@ import { openScreen } from "../testing/document-screen";
 test("a document with page numbers can be closed", async () => {
   const layout = documentLayout({ pageNumbers: true });
   const { close } = await openScreen({ ...documentOf(paragraph("text")), layout });
-  expect(document.querySelector("[aria-label='Page 1']")).not.toBeNull();
+  expect(document.querySelector("[aria-label='Page numbers']")).not.toBeNull();
   await close();
 });

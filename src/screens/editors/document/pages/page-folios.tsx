@@ -12,13 +12,12 @@ import { effectiveZoom, pixelsPerInch } from "./page-zoom";
 export function PageFolios() {
   const document = useOpenDocument();
   const look = useDocument(pageLook);
-  const [numbers, setNumbers] = useState<readonly PageNumber[]>([{ top: 0 }]);
+  const [numbers, setNumbers] = useState<readonly PageNumber[]>([]);
   const overlay = useRef<HTMLDivElement>(null);
   const ends = useRef<PageEnds>(undefined);
 
   useLayoutEffect(() => {
-    const page = overlay.current!.parentElement!;
-    const following = new PageEnds(page, document, (found) =>
+    const following = new PageEnds(overlay.current!, document, (found) =>
       setNumbers((before) => (sameValue(before, found) ? before : found)),
     );
     ends.current = following;

@@ -9,7 +9,7 @@ import { widestPicture } from "../../../../documents/model/text-look";
 import { pixelsPerInch } from "./page-zoom";
 
 /** Pixels between the columns of a page and those of the next one below them. */
-export const betweenColumns = 24;
+const betweenColumns = 24;
 
 export function sheetStyle(layout: FullLayout) {
   const { width, height } = paperSize(layout.paper, layout.landscape);
