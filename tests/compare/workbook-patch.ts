@@ -68,7 +68,7 @@ const expected = {
     B4: ["=SUM(B2:B3)", false, "General"],
     D1: ["new", false, "General"],
     D2: ["=B2/8", false, "0.00%"],
-    D20: [true, false, "General"],
+    D20: [true, false, '[=1]"TRUE";[=0]"FALSE";General'], // or LibreOffice may show 1
   },
   border: "thin",
   fill: ["FFCC00", "00FF00"],
@@ -142,7 +142,7 @@ print(json.dumps([data["A2"].value, data["B4"].value, data["D2"].value, data["D2
 
   const [before, after] = [readOfficeArchive(file), readOfficeArchive(saved)];
   const reached =
-    /^(\[Content_Types\]\.xml|docProps\/app\.xml|xl\/(workbook|styles|worksheets\/sheet[12])\.xml|xl\/_rels\/workbook\.xml\.rels|xl\/calcChain\.xml)$/;
+    /^(\[Content_Types\]\.xml|docProps\/app\.xml|xl\/(workbook|styles|sharedStrings|worksheets\/sheet[12])\.xml|xl\/_rels\/workbook\.xml\.rels|xl\/calcChain\.xml)$/;
   const changed = [...before.keys()].filter(
     (name) => !reached.test(name) && !Buffer.from(before.get(name)!).equals(after.get(name)!),
   );
