@@ -51,15 +51,13 @@ test.each([
 });
 
 test("a text is as long as it was typed", () => {
-  const length = { ...short, values: ["4"], ref: "A1:A9", allowBlank: true, message: "" };
-  const enter = (text: string) =>
-    enterCellText(
-      {
-        kind: "workbook",
-        sheets: [{ name: "One", cells: {}, validations: [length as ValidationRule] }],
-      },
-      ...([0, "A1", text] as const),
-    );
+  const rule = { ...short, values: ["4"], ref: "A1:A9", allowBlank: true, message: "" };
+  const validations = [rule as ValidationRule];
+  const model: WorkbookModel = {
+    kind: "workbook",
+    sheets: [{ name: "One", cells: {}, validations }],
+  };
+  const enter = (text: string) => enterCellText(model, 0, "A1", text);
   for (const text of ["9:15", "1234", "7.5%"]) expect(() => enter(text)).not.toThrow();
   for (const text of ["10:15", "12345"]) expect(() => enter(text)).toThrow(refused);
 });
