@@ -8,9 +8,9 @@ export type PageStart = {
   offset: number; // pixels
 };
 
-const kinds = `[data-tamwick-line-rule],pre,img:not(.ProseMirror-separator),hr,section,[data-page-break]`;
-/** The blocks that paper and the editing page have in the same order. */
-export const countedBlocks = `:is(${kinds}):not(:scope section *),.${contentsClass} p`;
+const kinds = `[data-tamwick-line-rule],pre,img:not(.ProseMirror-separator),hr,section:not(.${contentsClass}),[data-page-break]`;
+/** The blocks that paper and the editing page have in the same order. None holds another one. */
+export const countedBlocks = `:is(${kinds}):not(:scope section *),.${contentsClass} > *`;
 
 const numberName = "data-tamwick-block";
 

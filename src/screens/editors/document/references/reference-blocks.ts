@@ -53,7 +53,7 @@ class ReferenceBlockView implements NodeView {
     this.#block = block;
     this.#node = node;
     this.#editor = editor;
-    this.dom.className = `document-reference-block ${block.className ?? ""}`;
+    this.dom.className = "document-reference-block";
     this.dom.contentEditable = "false";
     this.#show(view.state.doc);
     editor.on("transaction", this.#follow);
@@ -66,10 +66,11 @@ class ReferenceBlockView implements NodeView {
   readonly #follow = afterFrame(() => this.#show(this.#editor.state.doc));
 
   #show(doc: Node) {
-    const { heading, hint, lines } = this.#block;
+    const { className, heading, hint, lines } = this.#block;
     const shown = lines(documentSummary(doc), this.#node);
     if (sameValue(shown, this.#lines)) return;
     this.#lines = shown;
+    if (className) this.dom.classList.toggle(className, shown.length > 0); // paper has no hint
     const title = document.createElement("h2");
     title.textContent = heading;
     const paragraphs = shown.length > 0 ? shown : [{ text: hint, level: 1 }];
