@@ -154,7 +154,8 @@ export class PageEnds {
 
   #draw({ sheet, zoom }: PageLook) {
     const { top: pageTop, left: pageLeft } = this.#page.getBoundingClientRect();
-    const isInColumns = this.#text.closest(".in-columns") !== null;
+    const columns = this.#text.closest(".in-columns");
+    const rowHeight = (columns && heightOfRow(columns)) || sheet.height; // older browsers have no rows
     const numbers: PageNumber[] = [];
     const heights = new Map<HTMLElement, number>();
     let textTop = sheet.top; // of the page, before any break has grown
@@ -165,18 +166,19 @@ export class PageEnds {
       if (block.matches(pageBreak)) {
         const height = block.getBoundingClientRect().height / zoom;
         let end = textTop - sheet.top + sheet.height;
-        while (end + sheet.top < top) end += sheet.height; // what the paper hasn't told yet
+        // Rows of columns, or what the paper hasn't told yet.
+        while (end + (columns ? -sheet.bottom : sheet.top) < top - 1) end += rowHeight;
         const grown = end + sheet.top - top;
         heights.set(block as HTMLElement, grown);
         numbers.push({ top: end - numberAboveEnd(sheet) + moved });
         moved += grown - height;
         textTop = top + height;
       } else {
-        const end = isInColumns && endBefore(start, zoom);
+        const end = columns && endBefore(start, zoom);
         const bottom = end ? (end.bottom - pageTop) / zoom : top;
         const left = end ? { left: (end.right - pageLeft) / zoom } : {};
         numbers.push({ top: bottom - numberHeight + moved, ...left });
-        textTop = top;
+        if (!columns) textTop = top;
       }
     }
     const isNew = ([marker, height]: [HTMLElement, number]) =>
@@ -189,6 +191,12 @@ export class PageEnds {
     this.#page.style.minHeight = `${end}px`;
     if (this.#starts) this.#setNumbers([...numbers, { top: end - numberAboveEnd(sheet) }]);
   }
+}
+
+/** In pixels without zoom, down to the columns of the next page. */
+function heightOfRow(columns: Element): number {
+  const look = getComputedStyle(columns);
+  return Number.parseFloat(look.getPropertyValue("column-height")) + Number.parseFloat(look.rowGap);
 }
 
 /** Columns may cut the block. */
