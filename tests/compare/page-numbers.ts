@@ -25,12 +25,18 @@ import { endWithout, isTrial } from "../lib/trial";
 const count = 30;
 const words = "Some words that run over more than one line of the page. ";
 
+const shortCell = (text: string, type: "tableCell" | "tableHeader" = "tableCell") => ({
+  type,
+  content: [{ type: "paragraph" as const, content: [{ type: "text" as const, text }] }],
+});
+
 /** Each report has a few things that make its pages hard, and contents anywhere in it. */
 function randomReport(seed: number): RichDocument {
   const random = randomFrom(seed);
-  const [notes, kept, tables, pictures, lists, breaks] = Array.from({ length: 6 }, () =>
+  const [notes, kept, tables, pictures, lists, breaks, headed] = Array.from({ length: 7 }, () =>
     random.oneIn(2),
   );
+  const columns = random.oneIn(3) ? 2 + random.below(2) : 1;
   let marks = 0;
   const several = <Item>(least: number, most: number, make: () => Item) =>
     Array.from({ length: least + random.below(most - least + 1) }, make);
@@ -54,7 +60,10 @@ function randomReport(seed: number): RichDocument {
     return { type: "paragraph", attrs, content: marked(undefined, ...note) };
   }
 
-  /** Now and then with a row that is longer than a page. */
+  /**
+   * Now and then with a row that is longer than a page. On paper, each of its cells ends by
+   * itself: only one is long, as the window shows one end for all.
+   */
   function table(): BlockNode {
     const cell = (most: number) => ({
       type: "tableCell" as const,
@@ -63,7 +72,14 @@ function randomReport(seed: number): RichDocument {
     return {
       type: "table",
       attrs: { wordTableGrid: [3_000, 6_000] },
-      content: several(1, 12, () => row(cell(1), cell(random.oneIn(9) ? 30 : 1))),
+      content: [
+        ...(headed
+          ? [row(shortCell("Name", "tableHeader"), shortCell("Words", "tableHeader"))]
+          : []),
+        ...several(1, 12, () =>
+          random.oneIn(9) ? row(shortCell("Years"), cell(30)) : row(cell(1), cell(1)),
+        ),
+      ],
     };
   }
 
@@ -89,12 +105,13 @@ function randomReport(seed: number): RichDocument {
       ...several(1, 5, block),
     ]).flat(),
   ]);
-  chapters.splice(random.below(chapters.length + 1), 0, [
-    { type: "tableOfContents", attrs: { levels: 1 + random.below(3) } },
-  ]);
+  if (!random.oneIn(4))
+    chapters.splice(random.below(chapters.length + 1), 0, [
+      { type: "tableOfContents", attrs: { levels: 1 + random.below(3) } },
+    ]);
   return {
     ...documentOf(...several(0, 9, paragraph), ...chapters.flat()),
-    layout: { pageNumbers: true, paper: random.oneIn(2) ? "A4" : "Letter" },
+    layout: { pageNumbers: true, paper: random.oneIn(2) ? "A4" : "Letter", columns },
   };
 }
 
@@ -118,31 +135,60 @@ async function onPaper(report: RichDocument): Promise<Pages & { contents: string
   };
 }
 
-/** By the numbers at the ends of its pages, once they have come to rest. */
+/** By the numbers at the ends of its pages, once the paper has told them and all have come to rest. */
 async function inWindow(page: Page): Promise<Pages> {
+  const told = page.locator(`.page-folios[aria-busy="false"] > *`).filter({ visible: true });
+  await told.first().waitFor({ timeout: 0 });
   let before = "";
   for (;;) {
-    await page.waitForTimeout(700);
     const now = JSON.stringify(await page.evaluate(readPlaces));
     if (now === before) return JSON.parse(now) as Pages;
     before = now;
+    await page.waitForTimeout(700);
   }
 }
 
 function readPlaces(): Pages {
   const text = document.querySelector(".editor-panel:not([hidden]) .document-content")!;
-  const sheet = text.closest(".document-page")!;
-  const { top } = sheet.getBoundingClientRect();
+  const sheet = text.closest<HTMLElement>(".document-page")!;
+  const { top, left } = sheet.getBoundingClientRect();
+  const breaks = [...text.querySelectorAll(".page-break-marker")].map(
+    (marker) => marker.getBoundingClientRect().bottom - top,
+  );
+  const inColumns = text.closest(".in-columns") ?? text;
+  const area = inColumns.getBoundingClientRect();
+  const look = getComputedStyle(inColumns);
+  const columns = Number(look.columnCount) || 1;
+  const rowHeight =
+    Number.parseFloat(look.getPropertyValue("column-height")) + Number.parseFloat(look.rowGap);
+
+  /** In the order of reading: below each break stand rows of columns. */
+  function orderOf(x: number, y: number): number[] {
+    const above = [area.top - top, ...breaks].filter((bottom) => bottom <= y + 1);
+    const row = columns > 1 ? Math.floor((y + 5 - above.at(-1)!) / rowHeight) : 0;
+    const column = Math.min(
+      columns - 1,
+      Math.floor(((x + left - area.left) / area.width) * columns),
+    );
+    return [above.length, row, column, y];
+  }
+  function isBefore(one: number[], other: number[]): boolean {
+    const differing = one.findIndex((value, i) => value !== other[i]);
+    return differing >= 0 && one[differing]! < other[differing]!;
+  }
+
   // Each stands beside the last line of its page, or below it.
-  const numbers = [...sheet.querySelectorAll<HTMLElement>(".page-folios > *")].map(
-    ({ offsetTop }) => offsetTop + 9,
+  const ends = [...sheet.querySelectorAll<HTMLElement>(".page-folios > *")].map(
+    ({ offsetTop, offsetLeft, style }) =>
+      orderOf(style.left ? offsetLeft - 5 : area.right - left, offsetTop + 9),
   );
   const places = [...text.querySelectorAll("p, h1, h2, h3")].flatMap((block) => {
     const mark = /^§(\d+)/.exec(block.textContent)?.[1];
-    const place = block.getBoundingClientRect().top - top;
-    return mark ? `${mark} on ${numbers.filter((end) => end <= place).length + 1}` : [];
+    const first = block.getClientRects()[0]!;
+    const place = orderOf(first.left - left, first.top - top);
+    return mark ? `${mark} on ${ends.filter((end) => isBefore(end, place)).length + 1}` : [];
   });
-  return { count: numbers.length, places };
+  return { count: ends.length, places };
 }
 
 const [only] = process.argv.slice(2).map(Number);
