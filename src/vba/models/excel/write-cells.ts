@@ -19,7 +19,7 @@ import { columnCount, firstCell, rectangle, rowCount, visitedCells } from "./cel
 import type { RangeObject } from "./excel-object";
 import type { WorkbookRun } from "./workbook-run";
 import { writeWorksheetValue } from "./worksheet-value";
-import { isUnclearText, macroSpelling, withClearDates } from "./written-texts";
+import { cellWithText, withClearDates } from "./written-texts";
 
 const longestText = 100_000; // UTF-16 units
 
@@ -105,11 +105,8 @@ function newCell(
   const formula = isText && isValue ? undefined : formulaOf(content, place, member);
   if (formula !== undefined)
     return { ...parseCellInput(withClearDates(formula), rest, model), type: "text" };
-  const isAsWritten = isText || content.startsWith("=") || isUnclearText(content);
-  if (isAsWritten) return { ...rest, value: content, type: "text" };
-  const { date1904 } = model;
-  const written = parseCellInput(content, rest, { date1904, spelling: macroSpelling });
-  return written.type === "text" ? parseCellInput(content, rest, model) : written;
+  if (isText || content.startsWith("=")) return { ...rest, value: content, type: "text" };
+  return cellWithText(content, rest, model.date1904);
 }
 
 /** Texts that only begin like a formula, such as "== Sum ==", have always stayed texts in Value. */

@@ -5,20 +5,37 @@ import { calculatedTree } from "../../../formula/formula-tree";
 import { nodesOf } from "../../../formula/tree-nodes";
 import { serialDateParts } from "../../../functions/dates/date-serials";
 import { writtenNumber } from "../../../functions/text/written-values";
+import { parseCellInput } from "../../../workbook/edits/cells/cell-input";
 import {
   americanSpelling,
   localSpelling,
   type Spelling,
 } from "../../../workbook/formats/local-spelling";
+import type { WorksheetCell } from "../../../workbook/model/workbook-model";
 
-export const macroSpelling: Spelling = { ...localSpelling, decimalSign: ".", groupSign: "," };
+const macroSpelling: Spelling = { ...americanSpelling, language: localSpelling.language };
 
-/** Whether macros and this user read two things in it, as in 1,250 and 5/6/2026, or in the month 10.2025. */
-export function isUnclearText(text: string, { decimalSign, isDayFirst } = localSpelling): boolean {
+/** The cell with what the text stands for, unless macros and this user read two things in it, as in 1,250. */
+export function cellWithText(
+  text: string,
+  cell: WorksheetCell,
+  date1904?: boolean,
+  spelling = localSpelling,
+): WorksheetCell {
+  const asWritten: WorksheetCell = { ...cell, value: text, type: "text" };
+  if (isPartlyUnclear(text, spelling)) return asWritten;
+  const read = (spelling: Spelling) => parseCellInput(text, cell, { date1904, spelling });
+  const [forMacros, forUser] = [read(macroSpelling), read(spelling)];
+  if (forUser.type === "text") return forMacros;
+  const isSame = forMacros.type === "text" || Number(forMacros.value) === Number(forUser.value);
+  return isSame ? forUser : asWritten;
+}
+
+/** 13/2/2026 is clear, but not the 12/2/2026 above it. 10.2025 may be a month where people write 1,5. */
+function isPartlyUnclear(text: string, { decimalSign, isDayFirst }: Spelling): boolean {
   return (
-    (decimalSign === "," &&
-      (/^\D*\d{1,3}[.,]\d{3}\D*$/.test(text) || /^(0?[1-9]|1[0-2])\.(19|20)\d\d$/.test(text))) ||
-    (isDayFirst && /^\d{1,2}([-/])\d{1,2}\1\d/.test(text))
+    (isDayFirst && /^\d{1,2}([-/])\d{1,2}\1\d/.test(text)) ||
+    (decimalSign === "," && /^(0?[1-9]|1[0-2])\.(19|20)\d\d$/.test(text))
   );
 }
 
