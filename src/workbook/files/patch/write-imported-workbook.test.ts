@@ -538,3 +538,15 @@ test("a deleted text and a deleted name are nowhere in the file", () => {
   expect(after.get(properties)).not.toContain("Customer");
   expect([...after.values()].join("")).not.toMatch(/Grace|Customer/);
 });
+
+test("a replaced text goes also where the result of a formula was the same", () => {
+  const cells = '<c r="A1" t="s"><v>0</v></c><c r="B1" t="s"><f>A1</f><v>0</v></c>';
+  const archive = smallPackage({
+    sheets: { Data: `<sheetData><row r="1">${cells}</row></sheetData>` },
+    sharedStrings: ["<t>Ada</t>"],
+  });
+  const after = saved(archive, ({ sheets }) => {
+    sheets[0]!.cells.A1 = { value: "Grace", type: "text" };
+  });
+  expect(after.get("xl/sharedStrings.xml")).toContain("<si><t/></si>");
+});

@@ -31,7 +31,7 @@ import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { ResultFormats } from "../../look/result-formats";
 import { withShownFormats } from "../formats-in-files";
 import { mostResultText } from "../formula-result";
-import { parts, sharedStringsPart, type PackageStructure } from "../import/package-structure";
+import { parts, type PackageStructure } from "../import/package-structure";
 import { addWorkbookState, packWorkbook } from "../workbook-state";
 import { addWorksheets } from "./added-sheets";
 import { affectedCells } from "./affected-cells";
@@ -116,7 +116,7 @@ export function* patchingSteps(
     removeGoneTitles(files, source, edited);
   }
   yield;
-  emptyUnusedTexts(files, sharedStringsPart(rels), edited);
+  yield* emptyUnusedTexts(files, structure);
   askForCalculation(files, book, rels, types);
   declareState(types);
   if (styles && saving.styles.isChanged) {
