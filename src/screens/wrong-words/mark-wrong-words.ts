@@ -7,8 +7,7 @@ import { partsInSight } from "./in-sight";
 import { wordsOf, type Word } from "./words";
 import "./wrong-words.css";
 import {
-  canMarkFields,
-  canMarkTexts,
+  canMark,
   fieldText,
   isField,
   paragraphs,
@@ -42,7 +41,7 @@ export class WrongWordMarks {
   readonly #ending = new AbortController();
 
   constructor(readonly text: HTMLElement) {
-    if (!(isField(text) ? canMarkFields : canMarkTexts)) return;
+    if (!canMark(text)) return;
     markedTexts.add(text);
     const { signal } = this.#ending;
     const changes = new MutationObserver(this.checkSoon);

@@ -24,9 +24,10 @@ export function isField(element: Element): element is Field {
   return element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
 }
 
-// Older browsers can mark no text in fields, or none at all.
-export const canMarkTexts = "Highlight" in window;
-export const canMarkFields = "createValueRange" in HTMLTextAreaElement.prototype;
+/** Older browsers can mark no text in fields, or none at all. */
+export function canMark(text: Element): boolean {
+  return isField(text) ? "createValueRange" in text : "Highlight" in window;
+}
 
 export function fieldText(field: Field): WrittenText {
   const { selectionStart, selectionEnd } = field;
