@@ -61,7 +61,7 @@ test.each<[string, TextNode, string]>([
   );
 });
 
-test("the first block names the page, also when it is a table in a list", () => {
+test("the first block names the page, also when it is a table in a quote", () => {
   const first = (...content: RichDocument["doc"]["content"] & object) =>
     part(documentOf(...content));
   const table = { type: "table" as const, content: [row(cell("a"))] };
@@ -71,7 +71,7 @@ test("the first block names the page, also when it is a table in a list", () => 
   );
   // Without it, other programs show the title as plain text.
   expect(withHeading).toContain(`style:parent-style-name="Heading 2"`);
-  const withTable = first({ type: "bulletList", content: [item(table)] }, paragraph("b"));
+  const withTable = first({ type: "blockquote", content: [table] }, paragraph("b"));
   expect(withTable).toContain(
     `<style:style style:name="TamwickTable1" style:family="table" style:master-page-name="TamwickStandard">`,
   );
@@ -93,6 +93,20 @@ test("lists keep their bullets and numbers", () => {
   );
   expect(written).toContain(
     '<text:list-style style:name="TamwickNumbers"><text:list-level-style-number',
+  );
+});
+
+test("a table in a list ends the list, which goes on behind it with its numbers", () => {
+  const table = { type: "table" as const, content: [row(cell("b"))] };
+  const list = {
+    type: "orderedList" as const,
+    content: [item(paragraph("a"), table, paragraph("c")), item(paragraph("d"))],
+  };
+  const written = bodyOf(documentOf(paragraph("Terms"), list));
+  expect(written).toMatch(/<text:p>a<\/text:p><\/text:list-item><\/text:list><table:table /);
+  expect(written).toContain(
+    '</table:table><text:list text:style-name="TamwickNumbers" text:continue-list="list1">' +
+      "<text:list-header><text:p>c</text:p></text:list-header><text:list-item><text:p>d</text:p>",
   );
 });
 

@@ -83,14 +83,19 @@ class BlockWriter {
       }
       case "table": {
         const firstPage = this.#takeFirst();
-        return this.#tables.table(node, (inner, where) => this.blocks(inner, where), {
-          ...place,
-          firstPage,
-        });
+        return this.#lists.betweenLists(() =>
+          this.#tables.table(node, (inner, where) => this.blocks(inner, where), {
+            ...place,
+            firstPage,
+          }),
+        );
       }
       case "bulletList":
       case "orderedList":
-        return this.#lists.list(node, (item) => this.blocks(item.content, place));
+        return this.#lists.list(node, ({ content = [] }) => {
+          const needsNumber = content[0]?.type === "table"; // which only a paragraph has
+          return this.blocks(needsNumber ? [{ type: "paragraph" }, ...content] : content, place);
+        });
       case "blockquote":
         return this.blocks(node.content, place);
       case "pageBreak":

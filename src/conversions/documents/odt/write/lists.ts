@@ -18,8 +18,15 @@ const styles = {
   },
 };
 
+type OpenList = { style: string; id?: string };
+
+/** An item that goes on behind a table is a header there, which has no number. */
+type OpenItem = { list: OpenList; element: "list-item" | "list-header" };
+
 export function odtListWriter() {
   const used = new Set<keyof typeof styles>();
+  let open: OpenItem[] = []; // from the outermost
+  let continued = 0;
 
   return {
     list(
@@ -27,12 +34,34 @@ export function odtListWriter() {
       write: (item: ListItemNode) => string,
     ): string {
       used.add(type);
+      const list: OpenList = { style: `text:style-name="${styles[type].name}"` };
       const start = attrs && "start" in attrs ? (attrs.start ?? 1) : 1;
       const items = content.map((item, at) => {
         const first = at === 0 && start !== 1 ? ` text:start-value="${start}"` : "";
-        return `<text:list-item${first}>${write(item)}</text:list-item>`;
+        const own: OpenItem = { list, element: "list-item" };
+        open.push(own);
+        const written = write(item);
+        open.pop();
+        return `<text:list-item${first}>${written}</text:${own.element}>`;
       });
-      return `<text:list text:style-name="${styles[type].name}">${items.join("")}</text:list>`;
+      const id = list.id ? ` xml:id="${list.id}"` : "";
+      return `<text:list${id} ${list.style}>${items.join("")}</text:list>`;
+    },
+
+    /** Other programs leave out a table in a list: the lists end before it, and go on behind it. */
+    betweenLists(writeTable: () => string): string {
+      const around = open;
+      open = [];
+      const table = writeTable();
+      open = around;
+      const ends = around.map(({ element }) => `</text:${element}></text:list>`).toReversed();
+      const starts = around.map((item) => {
+        item.element = "list-header";
+        const { list } = item;
+        list.id ??= `list${(continued += 1)}`;
+        return `<text:list ${list.style} text:continue-list="${list.id}"><text:list-header>`;
+      });
+      return [...ends, table, ...starts].join("");
     },
 
     definitions: () => [...used].map(definition).join(""),
