@@ -44,7 +44,7 @@ export async function adoptMovedFiles(cycle: RunningCycle, sides: BothSides): Pr
       await moveHere(cycle, sides, { source, destination, row, find });
     } catch (error) {
       if (!isAboutOneEntry(error)) throw error;
-      waiting.addInDoubt(source, (error as Error).message, [row.path]);
+      waiting.addInDoubt(source, error, [row.path]);
     }
   }
 }

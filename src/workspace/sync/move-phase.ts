@@ -9,6 +9,7 @@ import type { SyncIssue } from "../../core/model/connection-view";
 import { requestRevision } from "./download";
 import { isRevision, isServerId } from "./file-list";
 import { hashedFile, isStill } from "./hashed-file";
+import { hasLeft } from "./one-entry";
 import type { ServerFileRow } from "./server-rows";
 import { upload } from "./upload";
 import type { RunningCycle } from "./running-cycle";
@@ -38,9 +39,9 @@ export async function moveCycle(
       cycle.knowledge.setAside.done(relative);
     } catch (error) {
       cycle.assertOpen();
-      const { message } = error as Error;
-      cycle.knowledge.setAside.add(relative, sides, { message, pause: firstPause, grows: true });
-      issues.push({ path: relative, error: message });
+      if (hasLeft(cycle, relative, error)) continue;
+      const pause = { pause: firstPause, grows: true };
+      issues.push(cycle.knowledge.setAside.add(relative, sides, error, pause));
     }
   }
   return issues;

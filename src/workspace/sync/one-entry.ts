@@ -1,7 +1,9 @@
 // What is wrong with one file or folder alone. It waits, and the rest of the cycle goes on.
 
+import { entryAt } from "../../core/files/entry-at";
 import { explained } from "../../core/files/explained";
 import { isForbidden } from "../../core/files/may-change";
+import { safePath } from "../../core/files/safe-path";
 import { hasStatus } from "../../core/model/fail";
 import type { Check } from "../../core/services/workspace";
 import type { RunningCycle } from "./running-cycle";
@@ -24,6 +26,12 @@ export function isAboutOneEntry(error: unknown): boolean {
   const { code: found, syscall, path } = error as NodeJS.ErrnoException;
   const isOfDisk = syscall !== undefined && path !== undefined && !isDiskFull(error);
   return found === code || found === "FILE_CHANGED" || isOfDisk || isForbidden(error);
+}
+
+/** Whether a file failed as people have taken it elsewhere since the scan. The next one finds it there. */
+export function hasLeft({ root }: RunningCycle, path: string, failure: unknown): boolean {
+  const isMeant = isAboutOneEntry(failure) && !isForbidden(failure);
+  return isMeant && !entryAt(safePath(root, path));
 }
 
 /** It has no room for other files either. */

@@ -24,7 +24,7 @@ export async function isSameContent(
     return bytes.digest("hex") === hash;
   } catch (error) {
     if (!hasStatus(error) && !isTimeout(error)) throw error;
-    cycle.waiting.addInDoubt(path, (error as Error).message, [row.path]);
+    cycle.waiting.addInDoubt(path, error, [row.path]);
     return undefined;
   }
 }

@@ -27,7 +27,7 @@ export async function settleSpellings(cycle: RunningCycle, sides: BothSides): Pr
       local.delete(path);
     } catch (error) {
       if (!isAboutOneEntry(error)) throw error;
-      cycle.waiting.addInDoubt(path, (error as Error).message, [there]);
+      cycle.waiting.addInDoubt(path, error, [there]);
     }
   }
 }

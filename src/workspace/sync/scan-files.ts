@@ -49,11 +49,21 @@ export async function scanFiles(cycle: RunningCycle, check: Check): Promise<Loca
   const takeNext = inOrder(fingerprints);
   let asKnown = 0;
 
+  /** A folder that can't be looked into waits: its files would look as if they were deleted. */
   async function visit(folder: string) {
+    try {
+      await visitEntries(folder);
+    } catch (error) {
+      if (!folder || !isAboutOneEntry(error)) throw error;
+      waiting.addInDoubt(folder, unreadable(error, folder));
+    }
+  }
+
+  async function visitEntries(folder: string) {
     const place = path.join(root, folder);
     const prefix = folder && `${folder}/`;
     const spellings = new Spellings(memory.files, waiting);
-    for (const name of namesIn(cycle, folder)) {
+    for (const name of folderNames(place)) {
       if (isReservedName(name) || isLockFile(name)) continue;
       const next = takeNext(prefix, name);
       const relative = next ? next[0] : prefix + name;
@@ -101,16 +111,6 @@ export async function scanFiles(cycle: RunningCycle, check: Check): Promise<Loca
     for (const [relative, known] of files) fingerprints.set(relative, known);
   }
   return { files, folders: list.folders };
-}
-
-/** A folder that can't be listed waits: its files would look as if they were deleted. */
-function* namesIn({ root, waiting }: RunningCycle, folder: string): Generator<string> {
-  try {
-    yield* folderNames(path.join(root, folder));
-  } catch (error) {
-    if (!folder || !isAboutOneEntry(error)) throw error;
-    waiting.addInDoubt(folder, unreadable(error, folder));
-  }
 }
 
 /** Nothing for a file that waits. */

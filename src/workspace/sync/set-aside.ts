@@ -1,6 +1,8 @@
 // Files that can't be brought together now. They wait while the others go on, until one
 // side changes or their time has come.
 
+import type { SyncIssue } from "../../core/model/connection-view";
+import { inWords } from "./one-entry";
 import type { ServerFileRow } from "./server-rows";
 import type { LocalEntry } from "./workspace-sync";
 
@@ -32,25 +34,27 @@ export class SetAside {
   }
 
   /**
-   * `grows` doubles the pause each time the same fails again. With `mayPass`, the pause only
-   * begins at the second time.
+   * Gives what its user is told of `failure`. `grows` doubles the pause each time the same fails
+   * again. With `mayPass`, the pause only begins at the second time.
    */
   add(
     path: string,
     sides: Sides,
+    failure: unknown,
     {
-      message,
       pause,
       grows = false,
       mayPass = false,
-    }: Pick<Waiting, "message" | "pause"> & { grows?: boolean; mayPass?: boolean },
-  ) {
+    }: { pause: number; grows?: boolean; mayPass?: boolean },
+  ): SyncIssue {
+    const { message } = inWords(failure);
     const now = described(sides);
     const before = this.#waiting.get(path);
     const isRepeated = before?.sides === now;
     if (grows && isRepeated) pause = Math.min(2 * before.pause, longestPause);
     const until = mayPass && !isRepeated ? 0 : Date.now() + pause;
     this.#waiting.set(path, { sides: now, message, until, pause });
+    return { path, error: message };
   }
 
   /** The file is in order again. */

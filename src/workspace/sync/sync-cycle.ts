@@ -25,7 +25,7 @@ import { hashedFile } from "./hashed-file";
 import { settleSent } from "./lost-answers";
 import { moveCycle } from "./move-phase";
 import { noteMovesOutside } from "./moved-outside";
-import { inWords, isAboutOneEntry, named } from "./one-entry";
+import { hasLeft, isAboutOneEntry, named } from "./one-entry";
 import { followRemoval } from "./put-aside";
 import { remoteFiles } from "./remote-files";
 import { applyLocalOperations, removeThere, takeOverDoneMoves } from "./replay-operations";
@@ -245,20 +245,17 @@ async function bringFilesTogether(
       setAside.done(path);
     } catch (error) {
       cycle.assertLocalCommit(); // or all others fail as well
-      // What people have taken elsewhere since the scan is found there by the next one.
-      const hasLeft = sides.local && !entryAt(safePath(cycle.root, path));
-      if (hasLeft && isAboutOneEntry(error)) continue;
-      const { status, message } = inWords(error) as StatusError;
+      if (sides.local && hasLeft(cycle, path, error)) continue;
       const isOfDisk = isAboutOneEntry(error);
       if (!(isRefusedFile(error) || isTimeout(error) || isOfDisk)) {
         setAside.putLast(path);
         throw named(error, path);
       }
       // Another computer may have taken the place, or another program the file, for a moment only.
-      const mayPass = status === 409 || (isOfDisk && !isForbidden(error));
+      const isTaken = (error as StatusError).status === 409;
+      const mayPass = isTaken || (isOfDisk && !isForbidden(error));
       const pause = isOfDisk ? shortPause : pauseAfterRefusal;
-      setAside.add(path, sides, { message, pause, mayPass });
-      issues.push({ path, error: message });
+      issues.push(setAside.add(path, sides, error, { pause, mayPass }));
     }
   }
 }

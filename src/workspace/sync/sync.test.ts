@@ -852,7 +852,7 @@ test.each([
   await computer.sync();
   server.files.move(`${folder}/a.txt`, place);
   server.files.save(`${folder}/b.txt`, "b");
-  expect((await computer.sync()).issues).toMatchObject([{ path: "a.txt" }]);
+  expect((await computer.sync()).issues).toEqual([]);
   expect(computer.contents()).toEqual({ "a.txt": "a", "b.txt": "b" });
   await computer.trash("a.txt");
   expect((await computer.sync()).issues).toEqual([]);
@@ -980,6 +980,42 @@ test("a file that may not be read is named, and isn’t taken for a deleted one"
     },
   ]);
   expect(server.files.text(`${folder}/Letters/a.txt`)).toBe("a");
+});
+
+test("a folder that may only be listed waits, and holds up nothing else", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("Letters/a.txt", "a");
+  await computer.sync();
+  computer.write("b.txt", "b");
+  const refuse = (_: number, call: string, [file]: readonly unknown[]) => {
+    if (call === "lstatSync" && String(file).endsWith("/a.txt")) throw systemError("EACCES");
+  };
+  const { issues } = await atEachStep(refuse, () => computer.sync());
+  expect(issues).toMatchObject([
+    { path: "Letters", error: /^You may not open “Letters”. Change its access rights/ },
+  ]);
+  expect(server.files.text(`${folder}/Letters/a.txt`)).toBe("a");
+  expect(server.files.text(`${folder}/b.txt`)).toBe("b");
+});
+
+test("what happens to a file on its way to the server is told in words, or known already", async () => {
+  const selections: SyncRule[] = [{ path: "", mode: "move" }];
+  const { server, computer } = await serverAndComputer({ selections });
+  computer.write("a.txt", "a");
+  let isClosed = false;
+  const on = "GET /api/native/files/:id";
+  server.inject({ kind: "meanwhile", on, run: () => void (isClosed = true) });
+  const refuse = (_: number, call: string, [file]: readonly unknown[]) => {
+    const isFile = call === "lstatSync" && String(file).endsWith("/a.txt");
+    if (isFile && isClosed) throw systemError("EACCES");
+  };
+  const { issues } = await atEachStep(refuse, () => computer.sync());
+  expect(issues).toMatchObject([{ path: "a.txt", error: /^You may not change files/ }]);
+
+  computer.write("b.txt", "b");
+  const place = path.join(computer.workspace, "b.txt");
+  server.inject({ kind: "meanwhile", on, run: () => rmSync(place, { force: true }) });
+  expect((await computer.sync()).issues).toEqual([]);
 });
 
 test("a folder in which nothing may change holds up nothing else", async () => {

@@ -7,6 +7,7 @@
 import type { SyncIssue } from "../../core/model/connection-view";
 import { isAtOrBelow } from "../sync-rules";
 import { isTooLongHere } from "./name-length";
+import { inWords } from "./one-entry";
 import { finder } from "./remote-files";
 import type { RunningCycle } from "./running-cycle";
 import type { BothSides } from "./workspace-sync";
@@ -69,9 +70,9 @@ export class WaitingPlaces {
     }
   }
 
-  /** The sentence says what is wrong with the entry, and how that is settled. */
-  addInDoubt(path: string, error: string, others: readonly string[] = []): void {
-    this.#tell(path, error);
+  /** `why` is what failed, or a sentence: what is wrong with the entry, and how that is settled. */
+  addInDoubt(path: string, why: unknown, others: readonly string[] = []): void {
+    this.#tell(path, typeof why === "string" ? why : inWords(why).message);
     this.add([path, ...others]);
   }
 

@@ -5,7 +5,7 @@
 import { isRecord } from "../../../core/model/is-record";
 import { syncReply } from "../../connection/sync-replies";
 import { isServerId } from "../file-list";
-import { aboutOneEntry, asFileAction, isAboutOneEntry } from "../one-entry";
+import { aboutOneEntry, asFileAction, inWords, isAboutOneEntry } from "../one-entry";
 import type { ServerFileRow } from "../server-rows";
 import type { FileBase } from "../sync-state";
 import type { RunningCycle } from "../running-cycle";
@@ -178,7 +178,7 @@ export async function reconcileRemoteCaseFolders(
       await adoptCaseFolder(cycle, sides, { ...change, byId });
     } catch (error) {
       if (!isAboutOneEntry(error)) throw error;
-      const { message } = error as Error;
+      const { message } = inWords(error);
       const sentence = `Your server calls this folder “${change.destination}”. ${message}`;
       cycle.waiting.addInDoubt(change.source, sentence, [change.destination]);
     }

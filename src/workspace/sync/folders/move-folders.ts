@@ -382,7 +382,7 @@ async function moveHere(
   } catch (error) {
     // Another program may be at work in it.
     if (!isAboutOneEntry(error)) throw error;
-    return context.cycle.waiting.addInDoubt(here, (error as Error).message, [saved, there]);
+    return context.cycle.waiting.addInDoubt(here, error, [saved, there]);
   }
   settle(context, { source: saved, destination: there, isServerMove: true });
 }

@@ -52,7 +52,7 @@ export async function trashRemovedFolders(context: FolderContext): Promise<void>
       await asFileAction(cycle, (check) => localRemove(folder, check));
     } catch (error) {
       if (!isAboutOneEntry(error)) throw error;
-      waiting.addInDoubt(folder, (error as Error).message);
+      waiting.addInDoubt(folder, error);
       continue;
     }
     cycle.takenAway.push(folder);

@@ -173,7 +173,7 @@ async function makeFoldersHere({
         here.set(relative, await madeHere(cycle, relative));
       } catch (error) {
         if (!isAboutOneEntry(error)) throw error;
-        cycle.waiting.addInDoubt(relative, (error as Error).message);
+        cycle.waiting.addInDoubt(relative, error);
       }
   }
 }
