@@ -25,7 +25,7 @@ const openings: Record<Block, string> = {
 /** Words between the parts of a block. */
 const dividers: Readonly<Record<string, Block>> = { elseif: "if", else: "if", case: "select" };
 
-/** Procedures stand in none, so the one before has no end. */
+/** Procedures stand in none, so the one before has no end. Variables may be called so, too. */
 const beginsProcedure = new Set("sub function property public private friend".split(" "));
 
 type Found = { word: string; block: Block | undefined };
@@ -41,7 +41,8 @@ function closingHere(reader: TokenReader): Found | undefined {
   const text = word === "end" ? `end ${String(reader.next.v)}` : word;
   for (const [block, closing] of Object.entries(closings))
     if (closing.toLowerCase() === text) return { word: closing, block: block as Block };
-  return reader.startsLine && beginsProcedure.has(word) ? { word, block: undefined } : undefined;
+  const isProcedure = reader.startsLine && beginsProcedure.has(word) && reader.next.t === "name";
+  return isProcedure ? { word, block: undefined } : undefined;
 }
 
 export function isAtClosing(reader: TokenReader): boolean {

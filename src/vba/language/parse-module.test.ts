@@ -89,6 +89,10 @@ test("a label stands first on its line, and a number needs no colon", () => {
   expect(types("Do: x = 1: Loop")).toEqual(["do"]);
 });
 
+test("a variable may have the name by which a procedure begins", () => {
+  expect(types("property = 5\nproperty.Name = a")).toEqual(["assign", "assign"]);
+});
+
 test("a remark ends with its line, wherever it stands", () => {
   expect(types("Rem first: x = 1\ny = 2")).toEqual(["empty", "assign"]);
   const { enums, globals } = parse("Rem a: Dim b\nEnum E\nRem c: d\nA\nEnd Enum\nDim x");
