@@ -103,9 +103,9 @@ const columns = `[style^="column-count"]`;
 
 /**
  * Columns are filled one after the other, which takes a tenth of the time. Only those above
- * something that goes across all of them become equally long: what ends them, and a break. Marks of lists float there, as columns become equally long
- * only without marks that are placed absolutely. On the screen lines are measured, in
- * paragraphs that no column cuts.
+ * something that goes across all of them become equally long: a break, and what ends them. Such
+ * columns need marks of lists that float in place of being placed absolutely. On the screen
+ * lines are measured, in paragraphs that no column cuts.
  */
 const columnRules = `${columns}{column-fill:auto}
 ${columns}::after{content:"";display:block;column-span:all}
