@@ -852,7 +852,7 @@ test.each([
   await computer.sync();
   server.files.move(`${folder}/a.txt`, place);
   server.files.save(`${folder}/b.txt`, "b");
-  expect((await computer.sync()).issues).toEqual([]);
+  expect((await computer.sync()).issues).toMatchObject([{ path: "a.txt" }]);
   expect(computer.contents()).toEqual({ "a.txt": "a", "b.txt": "b" });
   await computer.trash("a.txt");
   expect((await computer.sync()).issues).toEqual([]);
