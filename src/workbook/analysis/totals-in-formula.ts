@@ -13,10 +13,12 @@ export type Total = {
 
 /** None in a formula that can't be read. */
 export function totalsIn(formula = ""): Total[] {
+  if (!anyTotal.test(formula)) return []; // reading thousands of others would take a second
   const tree = readableTree(formula);
   return [...(tree ? nodesOf(tree) : [])].flatMap(totalOf);
 }
 
+const anyTotal = /SUM|AVERAGE|MIN|MAX|PRODUCT|MEDIAN|SUBTOTAL|COUNTIF/i;
 const plainTotals = /^(SUM|AVERAGE|MIN|MAX|PRODUCT|MEDIAN|SUMPRODUCT|SUBTOTAL)$/;
 const conditionalTotals = /^(SUM|AVERAGE|COUNT)IF(S?)$/;
 
