@@ -1,7 +1,8 @@
 // The connection to the user's own server: its settings, the pairing, and sync at regular
-// times. Everything that changes the account or the way to it raises the generation. Work
-// that waited meanwhile looks at it again, so that no answer of an earlier connection
-// changes anything.
+// times. Everything that changes the account or the way to it raises the generation, and ends
+// by its signal what runs here: a cycle, or an attempt to pair. All other work that waited
+// meanwhile, such as a file action, compares the generation, so that no answer of an earlier
+// connection changes anything.
 //
 // Sync and file actions never change the workspace at the same time. A file action ends
 // the running cycle and waits for that end. The next cycle goes on with what that one knew.
@@ -218,22 +219,17 @@ export class ConnectionManager implements ConnectionService {
       throw new Error("Enter a current pairing code from Tamwick Settings.");
     if (!this.settings.origin) throw new Error("Enter your trusted HTTPS server address first.");
 
-    const generation = ++this.generation;
+    this.generation += 1;
     this.#pairing?.abort(new Error("A newer pairing attempt replaced this one."));
     const attempt = (this.#pairing = new AbortController());
     const { signal } = attempt;
-    const assertCurrent = () => {
-      signal.throwIfAborted();
-      if (generation !== this.generation || this.#pairing !== attempt)
-        throw new Error("Connection changed. Local files remain saved; pair again.");
-    };
     try {
       await this.#options.vaultReady?.();
-      assertCurrent();
+      signal.throwIfAborted();
       const route = syncRoute(this.settings, this.interfaces());
       if (!route.allowed) throw new Error(route.reason);
       const assertSameRoute = () => {
-        assertCurrent();
+        signal.throwIfAborted();
         if (!isSameRoute(route, syncRoute(this.settings, this.interfaces())))
           throw new Error("Network or connection changed. Local files remain saved; pair again.");
       };
@@ -504,8 +500,9 @@ export class ConnectionManager implements ConnectionService {
       this.status = statusAfterCycle(this.#withQuestions(result), this.status);
       if (!result.paused && result.issues.length === 0) this.#endServedRules();
     } catch (error) {
-      if ((error as StatusError).status === 401 && client === this.client) this.#unpair();
-      else if (!signal.aborted) this.status = statusAfterFailure(error, this.status);
+      if (signal.aborted) return; // the next one meets it again
+      if ((error as StatusError).status === 401) this.#unpair();
+      else this.status = statusAfterFailure(error, this.status);
     }
   }
 
