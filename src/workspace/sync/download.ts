@@ -108,9 +108,11 @@ export function requestRevision(
 }
 
 /** The folder around a file. One that is made anew is another one than that of its receipt. */
-export function openFolderFor({ memory, root }: RunningCycle, relative: string): OpenFolder {
+export function openFolderFor(cycle: RunningCycle, relative: string): OpenFolder {
+  const { memory, root } = cycle;
   return openSafeFolder(root, relative, (folder, place) => {
     if (entryAt(place)) return;
+    cycle.assertLocalCommit();
     if (memory.folders.has(folder)) memory.folders.delete(folder);
     mkdirSync(place);
   });

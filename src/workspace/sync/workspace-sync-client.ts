@@ -72,8 +72,14 @@ export class WorkspaceSyncClient implements ConnectedSync {
       return { paused: true, reason: route.reason, files, issues: [] };
     }
     memory.useRules(rules.rules);
-    this.#requests = new SyncRequests(config.token, options, signal);
-    return runCycle(new RunningCycle(this, rules, this.#requests));
+    const end = new AbortController();
+    const signals = AbortSignal.any([signal, end.signal]);
+    this.#requests = new SyncRequests(config.token, options, signals);
+    try {
+      return await runCycle(new RunningCycle(this, rules, this.#requests));
+    } finally {
+      end.abort(); // what a failed step has left under way ends with it
+    }
   }
 
   recordLocalOperation(change: LocalSyncChange, { rules }: SyncRules): void {

@@ -78,9 +78,9 @@ export interface ConnectedSync {
   /** The move in `folderState`, in its canonical form. Nothing when it doesn't fit the rest. */
   pendingFolderMove(): FolderMoveRequest | undefined;
   /**
-   * With the signal, it ends as soon as it can stop, hashing and scanning included: a file action
-   * waits for that. Nothing that comes for it afterwards changes anything, also while the next one
-   * runs. A failure may carry the server's `status`.
+   * One runs at a time. With the signal, it ends as soon as it can stop, hashing and scanning
+   * included: a file action, and the next cycle, wait for that. Once it has ended, nothing of it goes
+   * on. A failure may carry the server's `status`.
    */
   cycle(rules: SyncRules, signal: AbortSignal): Promise<CycleResult>;
   recordLocalOperation(change: LocalSyncChange, rules: SyncRules): void;

@@ -60,6 +60,8 @@ export class Computer {
   readonly #actions: WorkspaceActions;
   readonly #tabs = new Map<string, { path: string }>();
   #interruption = new AbortController();
+  /** The end of the latest cycle. Never fails. */
+  #running: Promise<unknown> = Promise.resolve();
   isPaired = true;
 
   /** `folder` is its disk. */
@@ -152,15 +154,25 @@ export class Computer {
   }
 
   async sync(): Promise<CycleResult> {
-    this.close();
+    await this.#endCycle();
     const { signal } = (this.#interruption = new AbortController());
-    this.#ruled.keep(await this.#ruled.followed());
-    return this.client.cycle(this.#ruled.book, signal);
+    const cycle = this.#ruled.followed().then((book) => {
+      this.#ruled.keep(book);
+      return this.client.cycle(book, signal);
+    });
+    this.#running = cycle.catch(() => {});
+    return cycle;
+  }
+
+  /** As the connection does it: what comes next waits for that. */
+  async #endCycle(): Promise<void> {
+    this.close();
+    await this.#running;
   }
 
   /** As after a crash: only what is on the disk counts. File actions come to their end first. */
   async restart(selections = this.#ruled.book.chosen): Promise<void> {
-    this.close();
+    await this.#endCycle();
     this.#ruled.keep(bookOf({ ...this.#ruled.book, chosen: selections }));
     this.client = new WorkspaceSyncClient(this.#config, this.#options);
     await this.#whileSyncWaits((_, remember) => this.#actions.recover(remember));
@@ -313,7 +325,7 @@ export class Computer {
   /** As the connection does it. */
   async #whileSyncWaits<Result>(operation: WorkspaceMutation<Result>): Promise<Result> {
     const { client, isPaired } = this;
-    this.close();
+    await this.#endCycle();
     const record = (change: LocalSyncChange) => {
       if (isPaired) client.recordLocalOperation(change, this.#ruled.book);
     };
