@@ -141,7 +141,7 @@ export interface RemoteAdoptions {
   /** Trashes the folder if it is empty and still has this identity. */
   retireRemoteDirectory(path: string, identity: string, check: Check): Promise<RemoteAdoption>;
   /** Trashes a file, or a folder with all that is in it, that was removed on the server. */
-  retireRemoteEntry(path: string, check: Check): Promise<RemoteAdoption>;
+  retireRemoteEntry(path: string, check: Check): Promise<WorkspaceActionResult>;
 }
 
 export interface WorkspaceActions extends RemoteAdoptions {

@@ -123,7 +123,7 @@ export class RemoteChanges {
   }
 
   /** What is gone on the server goes into the Trash here, as it is. */
-  async retire(relative: string, check: Check): Promise<RemoteAdoption> {
+  async retire(relative: string, check: Check): Promise<WorkspaceActionResult> {
     await this.#begin(check);
     const place = safePath(this.#store.workspace, relative);
     const selection = workspaceSelection(lstatSync(place, { bigint: true }));

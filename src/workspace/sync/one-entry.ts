@@ -47,20 +47,22 @@ export function inWords(error: unknown): Error {
   return explained(error, outlook) as Error;
 }
 
-/** Where a file action is refused, that is about its entry alone, unless the cycle has to end. */
-export async function asFileAction(
+/**
+ * Where a file action is refused, that is about its entry alone, unless the cycle has to end. What is
+ * done is for the caller to note, also where the cycle has to end by then: nobody else knows of it.
+ */
+export async function asFileAction<Result>(
   cycle: RunningCycle,
-  act: (check: Check) => Promise<unknown>,
-): Promise<void> {
+  act: (check: Check) => Promise<Result>,
+): Promise<Result> {
   cycle.assertLocalCommit();
   try {
-    await act(() => cycle.assertLocalCommit());
+    return await act(() => cycle.assertLocalCommit());
   } catch (error) {
     cycle.assertLocalCommit();
     const { message } = inWords(error);
     throw isDiskFull(error) ? error : aboutOneEntry(message, error);
   }
-  cycle.assertLocalCommit();
 }
 
 /** For what ends a cycle: its sentence names the entry that did it. */

@@ -103,25 +103,25 @@ export async function followRemoval(
   const known = fingerprints.get(relative);
   const isKnown = hash === memory.files.get(relative)!.hash && known && isStill(file, known.stamp);
   if (isKnown) {
-    await intoTrash(cycle, relative, known.stamp);
-    takenAway.push(relative);
+    takenAway.set(relative, await intoTrash(cycle, relative, known.stamp));
   } else if (entryAt(file)) await giveOtherName(cycle, relative, removedMeanwhile);
   memory.forget(relative);
 }
 
-/** Only what is still as it was: what another program saves until then stays. */
-async function intoTrash(cycle: RunningCycle, relative: string, stamp: FileStamp): Promise<void> {
+/** Only what is still as it was: what another program saves until then stays. Gives its id there. */
+async function intoTrash(cycle: RunningCycle, relative: string, stamp: FileStamp): Promise<string> {
   const { localRemove } = cycle.options;
   if (!localRemove)
     throw aboutOneEntry("This client cannot safely retain a removed file in recovery.");
   const place = safePath(cycle.root, relative);
-  await asFileAction(cycle, (check) =>
+  const { id } = await asFileAction(cycle, (check) =>
     localRemove(relative, async () => {
       await check();
       if (!isStill(place, stamp)) throw savedMeanwhile();
     }),
   );
   cycle.knowledge.fingerprints.delete(relative);
+  return id;
 }
 
 /** "Report (conflict 2025-03-04T05-06-07-089Z 0a1b2c).docx" */

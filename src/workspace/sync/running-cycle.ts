@@ -40,8 +40,8 @@ export class RunningCycle {
   readonly selections: readonly SyncRule[];
 
   waiting = new WaitingPlaces();
-  /** What the cycle has put into the Trash, because the server has it no more. */
-  readonly takenAway: string[] = [];
+  /** What the cycle has put into the Trash, because the server has it no more, with its ids there. */
+  readonly takenAway = new Map<string, string>();
   /**
    * Files that both sides had, and where the server has them now: outside of what is synced with
    * this computer. From the latest list.

@@ -93,6 +93,25 @@ test.each([
   expect(Object.values(computer.contents())).toContain("newest");
 });
 
+test("what a cycle has moved before it was ended stays one, also when it is edited at once", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("a.txt", "first");
+  await computer.sync();
+  server.files.move(`${folder}/a.txt`, `${folder}/b.txt`);
+  const { localFileMove } = computer.client.options;
+  const endAfter: typeof localFileMove = async (...change) => {
+    const moved = await localFileMove!(...change);
+    computer.close();
+    return moved;
+  };
+  Object.assign(computer.client.options, { localFileMove: endAfter });
+  await computer.sync().catch(() => {});
+  computer.write("b.txt", "edited");
+  await computer.sync();
+  expect(computer.contents()).toEqual({ "b.txt": "edited" });
+  expect(server.files.text(`${folder}/b.txt`)).toBe("edited");
+});
+
 test("a folder trashed here stays on the server with the films in it, and doesn’t come back", async () => {
   const { server, computer } = await serverAndComputer();
   server.files.save(`${folder}/Films/Trip.mp4`, "film");
@@ -654,9 +673,9 @@ test("what is removed on the server lies in the Trash, a folder as one, and can 
   expect(news![0]!.message).toMatch("“Notes” and 1 more were removed on the server");
   const { items } = await computer.trashList();
   expect(items.map(({ original }) => original).sort()).toEqual(["Notes", "a.txt"]);
-  for (const { id, original } of items) await computer.restore(id, original);
+  for (const { id, original } of items) await computer.restore(id, `Back ${original}`);
   expect((await computer.sync()).news).toEqual([]);
-  expect(server.files.text(`${folder}/Notes/Old/c.txt`)).toBe("Notes/Old/c.txt");
+  expect(server.files.text(`${folder}/Back Notes/Old/c.txt`)).toBe("Notes/Old/c.txt");
 });
 
 test("a server that returns from a backup takes nothing newer away", async () => {

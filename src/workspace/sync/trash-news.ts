@@ -1,13 +1,14 @@
-// What sync tells people of the Trash: what it has put there, until that is back in its place.
+// What sync tells people of the Trash: what it has put there, until that has left it.
 
+import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
-import { safePath } from "../../core/files/safe-path";
+import { payloadOf } from "../files/workspace-operation";
 import type { RunningCycle } from "./running-cycle";
 
 /** Run at the end of a cycle, also of one that breaks off. */
 export function tellOfTrash(cycle: RunningCycle) {
   const { memory, takenAway, knowledge } = cycle;
-  const [first, ...others] = takenAway;
+  const [first, ...others] = takenAway.keys();
   if (first === undefined) return;
   const [what, are, them] =
     others.length === 0
@@ -16,13 +17,13 @@ export function tellOfTrash(cycle: RunningCycle) {
   const time = memory.tell(
     `${what} removed on the server, and ${are} now in the Trash of this computer. Open “Files” and “Trash” to restore ${them}.`,
   );
-  knowledge.lastTrash = { time, paths: takenAway };
+  knowledge.lastTrash = { time, ids: [...takenAway.values()] };
 }
 
-/** What stands in its place again is no longer in the Trash. */
+/** It may have been restored to any place, or be gone for good. */
 export function forgetRestored({ memory, root, knowledge }: RunningCycle) {
   const last = knowledge.lastTrash;
-  if (!last?.paths.every((path) => entryAt(safePath(root, path)))) return;
+  if (!last || last.ids.some((id) => entryAt(path.join(root, payloadOf(id))))) return;
   memory.news.delete(last.time);
   knowledge.lastTrash = undefined;
 }

@@ -49,13 +49,13 @@ export async function trashRemovedFolders(context: FolderContext): Promise<void>
     const isBusy = waiting.has(folder) || waiting.isIn(folder) || options.isOpen?.(place);
     if (isBusy || !entriesIn(cycle.root, folder).every(isKnown)) continue;
     try {
-      await asFileAction(cycle, (check) => localRemove(folder, check));
+      const { id } = await asFileAction(cycle, (check) => localRemove(folder, check));
+      cycle.takenAway.set(folder, id);
     } catch (error) {
       if (!isAboutOneEntry(error)) throw error;
       waiting.addInDoubt(folder, error);
       continue;
     }
-    cycle.takenAway.push(folder);
     const tables = [sides.local, memory.files, memory.folders, fingerprints, here, removedThere];
     for (const table of tables as Map<string, unknown>[])
       for (const gone of [...table.keys()]) if (isAtOrBelow(gone, folder)) table.delete(gone);
