@@ -56,16 +56,20 @@ export function withClearDate(condition: string): string {
 /** The same in all conditions of a formula. */
 export function withClearDates(formula: string): string {
   if (!/"[<=>]*\d+[-/.]\d/.test(formula)) return formula;
-  const clear = new Map<string, string>();
-  for (const { name, args } of callsIn(formula))
-    for (const argument of readsDates.test(name) ? args : [])
-      if (argument.kind === "string") clear.set(argument.value, withClearDate(argument.value));
-  return formula.replace(/"([^"]*)"/g, (_, text: string) => `"${clear.get(text) ?? text}"`);
+  const nodes = nodesIn(formula);
+  const conditions = new Set(
+    nodes.flatMap((node) => (node.kind === "call" && readsDates.test(node.name) ? node.args : [])),
+  );
+  const texts = nodes.filter(({ kind }) => kind === "string"); // in the order of the formula
+  // Names of worksheets stand in single quotation marks.
+  return formula.replace(/'[^']*'|"((?:[^"]|"")*)"/g, (written, text?: string) =>
+    text !== undefined && conditions.has(texts.shift()!) ? `"${withClearDate(text)}"` : written,
+  );
 }
 
-function callsIn(formula: string) {
+function nodesIn(formula: string) {
   try {
-    return [...nodesOf(calculatedTree(formula))].filter((node) => node.kind === "call");
+    return [...nodesOf(calculatedTree(formula))];
   } catch {
     return []; // it is refused elsewhere
   }
