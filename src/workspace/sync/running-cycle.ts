@@ -1,5 +1,5 @@
-// What the parts of one cycle share. Once the cycle is ended, nothing goes on through it: whatever
-// answer comes late finds it closed, also while the next one runs.
+// What the parts of one cycle share. Once the cycle has to end, nothing goes on through it, neither
+// here nor on the server. The next one only begins when it has ended.
 
 import { lstatSync, realpathSync } from "node:fs";
 import { safePath } from "../../core/files/safe-path";
@@ -88,7 +88,7 @@ export class RunningCycle {
   /** Only asks whether the cycle goes on. For long work, again and again. */
   readonly assertOpen = (): void => this.#requests.assertOpen();
 
-  /** Run before every change here, and again after every wait. */
+  /** Run before every change here, and again after every wait for the server. */
   assertLocalCommit(): void {
     this.#requests.assertGoesOn();
     const status = lstatSync(this.config.root, { throwIfNoEntry: false });
