@@ -7,7 +7,7 @@ import { localSpelling, type Spelling } from "../../../workbook/formats/local-sp
 
 /** NaN for what is no number. Fields hold nothing else, so 18.5 is one in every country. */
 export function typedNumber(text: string, spelling: Spelling = localSpelling): number {
-  const typed = text.trim().replace(/(?<!\d)0+(?=\d)|[.,]$/g, "");
+  const typed = text.trim().replace(/^([-+−]?)0+(?=\d)|[.,]$/g, "$1");
   const parts = possibleParts(typed, spelling);
   return parts && parts.before + parts.after === "" ? amountOf(parts) : NaN;
 }
