@@ -152,9 +152,6 @@ function readPlaces(): Pages {
   const text = document.querySelector(".editor-panel:not([hidden]) .document-content")!;
   const sheet = text.closest<HTMLElement>(".document-page")!;
   const { top, left } = sheet.getBoundingClientRect();
-  const breaks = [...text.querySelectorAll(".page-break-marker")].map(
-    (marker) => marker.getBoundingClientRect().bottom - top,
-  );
   const inColumns = text.closest(".in-columns") ?? text;
   const area = inColumns.getBoundingClientRect();
   const look = getComputedStyle(inColumns);
@@ -162,15 +159,14 @@ function readPlaces(): Pages {
   const rowHeight =
     Number.parseFloat(look.getPropertyValue("column-height")) + Number.parseFloat(look.rowGap);
 
-  /** In the order of reading: below each break stand rows of columns. */
+  /** In the order of reading: columns stand in rows below one another. */
   function orderOf(x: number, y: number): number[] {
-    const above = [area.top - top, ...breaks].filter((bottom) => bottom <= y + 1);
-    const row = columns > 1 ? Math.floor((y + 5 - above.at(-1)!) / rowHeight) : 0;
+    const row = columns > 1 ? Math.floor((y + 5 - (area.top - top)) / rowHeight) : 0;
     const column = Math.min(
       columns - 1,
       Math.floor(((x + left - area.left) / area.width) * columns),
     );
-    return [above.length, row, column, y];
+    return [row, column, y];
   }
   function isBefore(one: number[], other: number[]): boolean {
     const differing = one.findIndex((value, i) => value !== other[i]);

@@ -152,33 +152,47 @@ export class PageEnds {
     });
   }
 
-  #draw({ sheet, zoom }: PageLook) {
-    const { top: pageTop, left: pageLeft } = this.#page.getBoundingClientRect();
-    const columns = this.#text.closest(".in-columns");
-    const rowHeight = (columns && heightOfRow(columns)) || sheet.height; // older browsers have no rows
+  #draw(look: PageLook) {
+    const numbers = this.#text.closest(".in-columns")
+      ? this.#numbersBesideColumns(look)
+      : this.#numbersBelowPages(look);
+    if (this.#starts) this.#setNumbers(numbers);
+  }
+
+  /** The browser lets page breaks reach to the columns of the next page. */
+  #numbersBesideColumns({ sheet, zoom }: PageLook): PageNumber[] {
+    for (const marker of this.#markers()) marker.style.height = "";
+    this.#page.style.minHeight = `${sheet.height}px`;
+    const page = this.#page.getBoundingClientRect();
+    const numbers = this.#shownStarts().map((start): PageNumber => {
+      const { bottom, right } = endBefore(start, zoom);
+      const top = (bottom - page.top) / zoom - numberHeight;
+      return start.block.matches(pageBreak) ? { top } : { top, left: (right - page.left) / zoom };
+    });
+    return [...numbers, { top: sheet.height - numberAboveEnd(sheet) }];
+  }
+
+  #numbersBelowPages({ sheet, zoom }: PageLook): PageNumber[] {
+    const pageTop = this.#page.getBoundingClientRect().top;
     const numbers: PageNumber[] = [];
     const heights = new Map<HTMLElement, number>();
     let textTop = sheet.top; // of the page, before any break has grown
     let moved = 0; // by their growth
-    for (const start of this.#shownStarts()) {
-      const { block } = start;
-      const top = (placeOf(start, zoom).top - pageTop) / zoom;
+    for (const { block, offset } of this.#shownStarts()) {
+      const { top: blockTop, height: blockHeight } = block.getBoundingClientRect();
+      const top = (blockTop - pageTop) / zoom + Math.min(offset, blockHeight / zoom);
       if (block.matches(pageBreak)) {
-        const height = block.getBoundingClientRect().height / zoom;
+        const height = blockHeight / zoom;
         let end = textTop - sheet.top + sheet.height;
-        // Rows of columns, or what the paper hasn't told yet.
-        while (end + (columns ? -sheet.bottom : sheet.top) < top - 1) end += rowHeight;
+        while (end + sheet.top < top - 1) end += sheet.height; // what the paper hasn't told yet
         const grown = end + sheet.top - top;
         heights.set(block as HTMLElement, grown);
         numbers.push({ top: end - numberAboveEnd(sheet) + moved });
         moved += grown - height;
         textTop = top + height;
       } else {
-        const end = columns && endBefore(start, zoom);
-        const bottom = end ? (end.bottom - pageTop) / zoom : top;
-        const left = end ? { left: (end.right - pageLeft) / zoom } : {};
-        numbers.push({ top: bottom - numberHeight + moved, ...left });
-        if (!columns) textTop = top;
+        numbers.push({ top: top - numberHeight + moved });
+        textTop = top;
       }
     }
     const isNew = ([marker, height]: [HTMLElement, number]) =>
@@ -189,33 +203,26 @@ export class PageEnds {
       });
     const end = textTop - sheet.top + sheet.height + moved;
     this.#page.style.minHeight = `${end}px`;
-    if (this.#starts) this.#setNumbers([...numbers, { top: end - numberAboveEnd(sheet) }]);
+    return [...numbers, { top: end - numberAboveEnd(sheet) }];
   }
 }
 
-/** In pixels without zoom, down to the columns of the next page. */
-function heightOfRow(columns: Element): number {
-  const look = getComputedStyle(columns);
-  return Number.parseFloat(look.getPropertyValue("column-height")) + Number.parseFloat(look.rowGap);
-}
-
-/** Columns may cut the block. */
-function placeOf({ block, offset }: ShownStart, zoom: number): { top: number } {
-  let left = offset * zoom;
-  for (const { top, height } of block.getClientRects()) {
-    if (left < height) return { top: top + left };
-    left -= height;
-  }
-  return { top: block.getBoundingClientRect().bottom };
-}
-
-/** Where the page before ends, in whichever column that is. */
+/** Where the last line of the page before ends, in whichever column that is. */
 function endBefore({ block, offset, before }: ShownStart, zoom: number) {
-  if (offset === 0) return [...(before?.getClientRects() ?? [])].at(-1);
+  if (block.matches(pageBreak)) {
+    const { bottom, right } = block.getBoundingClientRect();
+    return {
+      bottom: bottom + Number.parseFloat(getComputedStyle(block).marginBottom) * zoom,
+      right,
+    };
+  }
+  const parts = [...(offset > 0 ? block : (before ?? block)).getClientRects()];
+  if (offset === 0) return parts.at(-1)!;
+  const withinLine = (numberHeight / 2) * zoom; // lengths differ a little from those on paper
   let left = offset * zoom;
-  for (const { top, right, height } of block.getClientRects()) {
-    if (left <= height) return { bottom: top + left, right };
+  for (const { top, bottom, right, height } of parts) {
+    if (left - withinLine < height) return { bottom: Math.min(top + left, bottom), right };
     left -= height;
   }
-  return undefined;
+  return parts.at(-1)!;
 }
