@@ -508,7 +508,7 @@ export class AppWindow {
 /** It takes seconds. */
 const preparing: Record<PrintMode, string> = {
   preview: "The print preview is coming…",
-  print: "Preparing the pages for the printer…",
+  print: "The print dialog opens as soon as the pages are ready.", // stands until it closes
   pdf: "Preparing the PDF file…",
 };
 
