@@ -666,13 +666,17 @@ test("what is removed on the server lies in the Trash, a folder as one, and can 
   const { server, computer } = await serverAndComputer();
   for (const place of ["a.txt", "Notes/b.txt", "Notes/Old/c.txt"]) computer.write(place, place);
   await computer.sync();
+  computer.write("d.txt", "d");
+  await computer.sync();
+  server.files.remove(`${folder}/d.txt`);
+  await computer.sync();
   server.files.remove(`${folder}/a.txt`);
   server.files.remove(`${folder}/Notes`);
   const { news } = await computer.sync();
   expect(computer.contents()).toEqual({});
   expect(news![0]!.message).toMatch("“Notes” and 1 more were removed on the server");
   const { items } = await computer.trashList();
-  expect(items.map(({ original }) => original).sort()).toEqual(["Notes", "a.txt"]);
+  expect(items.map(({ original }) => original).sort()).toEqual(["Notes", "a.txt", "d.txt"]);
   for (const { id, original } of items) await computer.restore(id, `Back ${original}`);
   expect((await computer.sync()).news).toEqual([]);
   expect(server.files.text(`${folder}/Back Notes/Old/c.txt`)).toBe("Notes/Old/c.txt");

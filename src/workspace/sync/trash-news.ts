@@ -17,13 +17,14 @@ export function tellOfTrash(cycle: RunningCycle) {
   const time = memory.tell(
     `${what} removed on the server, and ${are} now in the Trash of this computer. Open “Files” and “Trash” to restore ${them}.`,
   );
-  knowledge.lastTrash = { time, ids: [...takenAway.values()] };
+  knowledge.trashed.set(time, [...takenAway.values()]);
 }
 
 /** It may have been restored to any place, or be gone for good. */
 export function forgetRestored({ memory, root, knowledge }: RunningCycle) {
-  const last = knowledge.lastTrash;
-  if (!last || last.ids.some((id) => entryAt(path.join(root, payloadOf(id))))) return;
-  memory.news.delete(last.time);
-  knowledge.lastTrash = undefined;
+  for (const [time, ids] of knowledge.trashed) {
+    if (ids.some((id) => entryAt(path.join(root, payloadOf(id))))) continue;
+    memory.news.delete(time);
+    knowledge.trashed.delete(time);
+  }
 }
