@@ -11,6 +11,7 @@ import {
 import { isWithin } from "../../../../formula/cell-area";
 import { writtenNumber } from "../../../../functions/text/written-values";
 import { typedValue } from "../../../../workbook/edits/cells/typed-value";
+import type { WorkbookModel, WorksheetCell } from "../../../../workbook/model/workbook-model";
 import type { SheetValues } from "./sheet-values";
 
 const mostNamed = 3;
@@ -30,34 +31,48 @@ export function missing(texts: readonly string[], what: string, canBeEntered = t
   return `${someOf(texts)} ${are}, so ${what} misses ${their}.${canBeEntered ? wayOut : ""}`;
 }
 
-export type EnteredText = CellPosition & {
-  address: string;
-  number: number; // for which it stands
+export type EnteredText = CellPosition & Reading & { address: string };
+
+type Reading = {
+  number: number; // for which the text stands
   canBeEntered: boolean; // and would be that number then
+  isPlain: boolean; // such as 2.10
 };
 
 /**
- * The dates and amounts in an area, from the top. Plain numbers such as 2.10 may be sections, unless
- * they are added up.
+ * The dates and amounts in an area, from the top. Plain numbers may be sections, unless they are
+ * added up.
  */
 export function enteredTexts(
-  { sheet, model }: Pick<SheetValues, "sheet" | "model">,
+  { sheet: { cells }, model }: Pick<SheetValues, "sheet" | "model">,
   area: CellRectangle,
   { areAddedUp = false } = {},
 ): EnteredText[] {
-  return entryNames(sheet.cells)
+  const readings = model.date1904 ? readingsFrom1904 : readingsFrom1900;
+  return entryNames(cells)
     .flatMap((address) => {
-      const { type, value, formula, format } = sheet.cells[address]!;
-      if (formula || type !== "text") return [];
+      const cell = cells[address]!;
+      if (cell.formula || cell.type !== "text") return [];
       const place = parseCellRef(address)!;
       if (!isWithin(area, place)) return [];
-      const text = String(value);
-      const typed = format?.numberFormat === "text" ? undefined : typedValue(text, model);
-      const written = typed ?? (areAddedUp && writtenNumber(text, model.date1904 === true));
-      if (!written || typeof written !== "object" || !(areAddedUp || written.code)) return [];
-      const number = "number" in written ? written.number : written.value;
-      if (typeof number === "boolean") return []; // no total takes them
-      return { ...place, address, number: Number(number), canBeEntered: typed !== undefined };
+      let reading = readings.get(cell);
+      if (reading === undefined) readings.set(cell, (reading = readingOf(cell, model)));
+      const isMeant = reading && (areAddedUp || (reading.canBeEntered && !reading.isPlain));
+      return isMeant ? { ...place, ...reading!, address } : [];
     })
     .sort((one, other) => one.row - other.row);
+}
+
+/** Cells never change, and each selected formula may ask for thousands of them. */
+const readingsFrom1900 = new WeakMap<WorksheetCell, Reading | null>();
+const readingsFrom1904 = new WeakMap<WorksheetCell, Reading | null>();
+
+function readingOf({ value, format }: WorksheetCell, model: WorkbookModel): Reading | null {
+  const text = String(value);
+  const typed = format?.numberFormat === "text" ? undefined : typedValue(text, model);
+  const written = typed ?? writtenNumber(text, model.date1904 === true);
+  if (typeof written !== "object") return null;
+  const number = "number" in written ? written.number : written.value;
+  if (typeof number === "boolean") return null; // no total takes them
+  return { number: Number(number), canBeEntered: typed !== undefined, isPlain: !written.code };
 }
