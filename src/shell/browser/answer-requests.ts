@@ -21,10 +21,12 @@ type PausedRequest = {
   request: { url: string; method: string; headers: Record<string, string> };
 };
 
+export type AskedBy = { frame: string; isDocument: boolean };
+
 type RequestRules = {
   handlerOf(space: Space): AddressHandler | undefined;
   /** Pages may not leave the address that their window was given. */
-  mayShow(address: string, frame: string): boolean;
+  mayLoad(address: string, asked: AskedBy): Promise<boolean>;
 };
 
 export async function answerRequests(browser: Session, rules: RequestRules) {
@@ -56,7 +58,8 @@ async function answer({ request, resourceType, frameId }: PausedRequest, rules: 
   const target = toPrivate(request.url);
   const handler = target && rules.handlerOf(target.space);
   if (!handler) return undefined;
-  if (resourceType === "Document" && !rules.mayShow(request.url, frameId)) return undefined;
+  const isDocument = resourceType === "Document";
+  if (!(await rules.mayLoad(request.url, { frame: frameId, isDocument }))) return undefined;
 
   const headers = Object.entries(request.headers).map(
     ([name, value]) => [name.toLowerCase(), value] as const,

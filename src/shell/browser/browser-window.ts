@@ -21,6 +21,8 @@ export type Attached = { browser: Session; page: Session; target: string };
 
 type WindowServices = ChannelServices & {
   space: Space;
+  /** What it shows until it is given a page. */
+  opening: string;
   attached: Promise<Attached>;
 };
 
@@ -31,11 +33,12 @@ type WindowPlace = { windowId: number; bounds: { windowState: string } & Area };
 export class BrowserWindow implements AppWindow {
   isOpen = true;
   isFullScreen = false;
-  /** Its page can load while the window finds its place. */
-  readonly #ready: Promise<Attached & { placed: Promise<void> }>;
+  /** All is in place that goes ahead of the page's own scripts, which are kept back until then. */
+  readonly ready: Promise<Attached>;
   readonly #channel: WindowChannel;
   #page: Session | undefined;
-  #home = ""; // the only address it may show, as the browser loads it
+  #placed: Promise<void> | undefined; // once: then it is where the person wants it
+  #home: string; // the only address it may show, as the browser loads it
   #loading: { resolve(): void; reject(error: Error): void } | undefined;
   #isClosing = false;
   #ignoring = 0;
@@ -49,9 +52,10 @@ export class BrowserWindow implements AppWindow {
     readonly options: WindowOptions,
     readonly services: WindowServices,
   ) {
+    this.#home = services.opening;
     this.#channel = new WindowChannel(this, services);
-    this.#ready = services.attached.then((attached) => this.#prepare(attached));
-    this.#ready.catch(() => (this.isOpen = false)); // `load` says why it never opened
+    this.ready = services.attached.then((attached) => this.#prepare(attached));
+    this.ready.catch(() => (this.isOpen = false)); // `load` says why it never opened
   }
 
   async #prepare(attached: Attached) {
@@ -77,9 +81,7 @@ export class BrowserWindow implements AppWindow {
       ({ exceptionDetails: { text, exception } }) =>
         console.error(`A page failed: ${exception?.description ?? text}`),
     );
-    const placed = giveItsPlace(attached, this.options);
-    placed.catch(() => {}); // `load` says why
-    await Promise.all([
+    const prepared = Promise.all([
       page.send("Page.enable"),
       page.send("Inspector.enable"),
       hearReports(page),
@@ -91,25 +93,31 @@ export class BrowserWindow implements AppWindow {
         (report, frame) => followPdf(page, frame, report),
       ),
     ]);
+    // The browser keeps the order of what it is told, so the page can be on its way by now.
+    if (!this.#loading) page.send("Page.navigate", { url: this.#home }).catch(() => {});
+    await prepared;
     void this.#setSmallestSize();
-    return { ...attached, placed };
+    return attached;
   }
 
   async load(address: string) {
-    const { page, placed } = await this.#ready;
     const url = toLoadable(address, this.services.space);
     this.#home = url;
     const loaded = new Promise<void>((resolve, reject) => {
       this.#loading = { resolve, reject };
     });
     try {
+      const attached = await this.services.attached;
+      const { page } = attached;
       const { errorText } = await page.send<{ errorText?: string }>("Page.navigate", { url });
       if (errorText) throw new Error(`The window could not load its page (${errorText}).`);
-      await Promise.all([loaded, placed]);
+      this.#placed ??= giveItsPlace(attached, this.options);
+      await Promise.all([loaded, this.#placed, this.ready]);
     } finally {
       loaded.catch(() => {});
       this.#loading = undefined;
     }
+    const { page } = await this.ready;
     await Promise.all([
       page.send("Page.resetNavigationHistory"),
       this.setTitle(this.options.title),
@@ -119,7 +127,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   async setTitle(title: string) {
-    const { page } = await this.#ready;
+    const { page } = await this.ready;
     await page.send("Runtime.evaluate", {
       expression: `document.title = ${JSON.stringify(title)}`,
       // The browser asks before it closes a page only if somebody has used the page.
@@ -128,14 +136,14 @@ export class BrowserWindow implements AppWindow {
   }
 
   async focus() {
-    const attached = await this.#ready;
+    const attached = await this.ready;
     const { bounds } = await placeOf(attached);
     if (bounds.windowState === "minimized") await setBounds(attached, { windowState: "normal" });
     await attached.page.send("Page.bringToFront");
   }
 
   async setFullScreen(fullScreen: boolean) {
-    const attached = await this.#ready;
+    const attached = await this.ready;
     const window = await systemWindow(this);
     if (window) await window.setFullScreen(fullScreen);
     else await setBounds(attached, { windowState: fullScreen ? "fullscreen" : "normal" });
@@ -143,7 +151,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   async setOnTop(onTop: boolean) {
-    await this.#ready;
+    await this.ready;
     await (await systemWindow(this))?.setOnTop(onTop);
   }
 
@@ -158,7 +166,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   async printPdf(name: string) {
-    const { page } = await this.#ready;
+    const { page } = await this.ready;
     const pdf = await this.#shownPdf();
     await this.setTitle(name); // which the browser gives to the printer
     const closed = new Promise<void>((resolve) => this.#closed.add(resolve));
@@ -186,7 +194,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   async press(key: ClipboardKey) {
-    const { page } = await this.#ready;
+    const { page } = await this.ready;
     const letter = { cut: "x", copy: "c", paste: "v" }[key];
     const event = {
       key: letter,
@@ -206,7 +214,7 @@ export class BrowserWindow implements AppWindow {
     this.#isClosing = true;
     if (!this.isOpen) return;
     const closed = new Promise<void>((resolve) => this.#closed.add(resolve));
-    const { browser, target } = await this.#ready;
+    const { browser, target } = await this.ready;
     await browser.send("Target.closeTarget", { targetId: target });
     await closed;
   }
@@ -291,21 +299,26 @@ async function setBounds(attached: Attached, bounds: Bounds) {
   await attached.browser.send("Browser.setWindowBounds", { windowId, bounds });
 }
 
+async function screenOf({ page }: Attached): Promise<Area> {
+  const { result } = await page.send<{ result: { value: Area } }>("Runtime.evaluate", {
+    expression: `({ left: screen.availLeft, top: screen.availTop,
+      width: screen.availWidth, height: screen.availHeight })`,
+    returnByValue: true,
+  });
+  return result.value;
+}
+
 /**
  * In its own size, which browsers give the first window alone, and within the screen: what
  * lay beyond the edge of a small one could be neither seen nor clicked.
  */
 async function giveItsPlace(attached: Attached, { width, height }: WindowOptions) {
-  const [{ bounds }, { result }] = await Promise.all([
+  const [{ bounds }, screen] = await Promise.all([
     placeOf(attached),
-    attached.page.send<{ result: { value: Area } }>("Runtime.evaluate", {
-      expression: `({ left: screen.availLeft, top: screen.availTop,
-        width: screen.availWidth, height: screen.availHeight })`,
-      returnByValue: true,
-    }),
+    // Of the page before it, which may be leaving, the browser takes no more questions.
+    screenOf(attached).catch(() => screenOf(attached)),
   ]);
   if (bounds.windowState !== "normal") return; // the window manager fills the screen with it
-  const screen = result.value;
   const size = { width: Math.min(width, screen.width), height: Math.min(height, screen.height) };
   const left = Math.min(bounds.left, screen.left + screen.width - size.width);
   const top = Math.min(bounds.top, screen.top + screen.height - size.height);

@@ -3,14 +3,14 @@
 
 import { readFile } from "node:fs/promises";
 import type { AddressAnswer, AddressHandler, AppWindow, Sender, WindowOptions } from "../shell";
-import { answerRequests } from "./answer-requests";
+import { answerRequests, type AskedBy } from "./answer-requests";
 import { openInRunningBrowser, startBrowser, type BrowserProcess } from "./browser-process";
 import { BrowserWindow, iconPath, type Attached } from "./browser-window";
 import { explainFailedStart } from "./explain-failed-start";
 import { LongMessages } from "./long-messages";
 import type { FromPage } from "./page-channel-script";
 import { prepareProfile } from "./prepare-profile";
-import type { Space } from "./private-addresses";
+import { toLoadable, type Space } from "./private-addresses";
 import { BrowserGone } from "./protocol";
 import { markWindow } from "../x11/system-window";
 
@@ -45,6 +45,7 @@ export class Browser {
     let fail!: OpenWindow["fail"];
     const window = new BrowserWindow(options, {
       space: options.answerAddresses ? name : "",
+      opening: openingAddress(name),
       attached: new Promise((resolve, reject) => ([attach, fail] = [resolve, reject])),
       receive: this.receive,
       keepForPage: (text) => this.#longMessages.keep(text),
@@ -65,7 +66,7 @@ export class Browser {
 
   async #launch(name: string, options: WindowOptions) {
     const arguments_ = [
-      `--app=${openingPage(name, options)}`,
+      `--app=${startAddress(name)}`,
       `--window-size=${options.width},${options.height}`,
       "--class=tamwick-zezavav", // desktops would else group it with the user's own browser
     ];
@@ -93,10 +94,7 @@ export class Browser {
     await Promise.all([
       answerRequests(browser, {
         handlerOf: (space) => this.#handlerOf(space),
-        mayShow: (url, frame) => {
-          const owner = [...this.#windows.values()].find(({ target }) => target === frame);
-          return !owner || owner.window.mayShow(url);
-        },
+        mayLoad: (url, asked) => this.#mayLoad(url, asked),
       }),
       browser.send("Target.setAutoAttach", {
         autoAttach: true,
@@ -109,8 +107,7 @@ export class Browser {
 
   #attach({ protocol }: BrowserProcess, session: string, { targetId, type, url }: TargetInfo) {
     const { browser } = protocol;
-    const name = url.includes(windowMark) ? url.split(windowMark)[1]!.split(";")[0] : undefined;
-    const entry = this.#windows.get(name ?? "");
+    const entry = this.#windows.get(nameIn(url));
     if (type === "page" && entry) {
       Object.assign(entry, { session, target: targetId });
       entry.attach({ browser, page: protocol.session(session), target: targetId });
@@ -130,11 +127,22 @@ export class Browser {
     for (const { fail } of windows) fail(reason);
   }
 
+  /** A page may stand before its window is ready for it. Its scripts wait for that. */
+  async #mayLoad(url: string, { frame, isDocument }: AskedBy): Promise<boolean> {
+    const attached = [...this.#windows.values()].filter(({ target }) => target);
+    const owner = attached.find(({ target }) => target === frame);
+    if (owner && isDocument) return owner.window.mayShow(url);
+    await Promise.all((owner ? [owner] : attached).map(({ window }) => window.ready));
+    return true;
+  }
+
   #handlerOf(space: Space): AddressHandler {
     const options = this.#windows.get(space)?.window.options;
     const handler = options?.answerAddresses ?? this.answerAddresses;
     return async (request) => {
       const { pathname } = new URL(request.address);
+      const opening = this.#windows.get(nameIn(pathname));
+      if (opening) return openingPage(opening.window.options);
       const piece = this.#longMessages.take(pathname);
       if (piece) return { status: 200, body: await piece };
       if (pathname === iconPath) return this.#icon();
@@ -153,11 +161,28 @@ export class Browser {
   }
 }
 
-function openingPage(name: string, { title, colour, openingText = "" }: WindowOptions) {
-  const style = `background:${colour};font:16px system-ui,sans-serif;color:#52606d;display:grid;place-content:center;height:100vh;margin:0`;
-  const html = `<title>${asHtml(title)}</title><body style="${style}">${asHtml(openingText)}`;
-  return `data:text/html;${windowMark}${name};charset=utf-8,${encodeURIComponent(html)}`;
+/**
+ * The browser refuses this port without asking anybody. By then the window has been given a page,
+ * for which the process is there already: it is of the same site.
+ */
+function startAddress(name: string): string {
+  const address = new URL(openingAddress(name));
+  address.port = "1";
+  return address.href;
 }
+
+const openingAddress = (name: string) => toLoadable(`tamwick://opening/${windowMark}${name};`);
+
+function openingPage({ title, colour, openingText = "" }: WindowOptions): AddressAnswer {
+  const style = `background:${colour};font:16px system-ui,sans-serif;color:#52606d;display:grid;place-content:center;height:100vh;margin:0`;
+  return {
+    status: 200,
+    headers: { "content-type": "text/html; charset=utf-8" },
+    body: `<title>${asHtml(title)}</title><body style="${style}">${asHtml(openingText)}`,
+  };
+}
+
+const nameIn = (address: string) => address.split(windowMark)[1]?.split(";")[0] ?? "";
 
 const asHtml = (text: string) =>
   text.replace(/[&<"]/g, (character) => `&#${character.charCodeAt(0)};`);

@@ -39,7 +39,7 @@ export async function openPrintPage(
     await Promise.all([
       answerRequests(browser, {
         handlerOf: () => options.answerAddresses,
-        mayShow: (url) => url === home,
+        mayLoad: async (url, { isDocument }) => !isDocument || url === home,
       }),
       browser.send("Target.setAutoAttach", {
         autoAttach: true,

@@ -5,6 +5,7 @@ import "../../look/look.css";
 import "./app.css";
 import "./work-area/section-pages.css";
 import { offerTextMenu } from "../../text-menu/text-menu";
+import { afterFrame } from "../after-frame";
 import { AppRoot } from "./app-root";
 import { AppWindow } from "./app-window";
 import { FaultBoundary } from "./fault-boundary";
@@ -22,7 +23,8 @@ createRoot(document.getElementById("root")!).render(
 
 offerTextMenu();
 
-void loadEditor("text"); // while the main process reads the file that the window starts with
+// While the main process reads the file that the window starts with.
+afterFrame(() => void loadEditor("text"))();
 
 // Nobody waits for the code of a screen when it first opens.
 setTimeout(() => requestIdleCallback(loadScreens), quietStart);
