@@ -24,16 +24,18 @@ def running_office(folder, program, windows=False):
     profile = "-env:UserInstallation=file://%s/profile" % folder
     accept = "--accept=pipe,name=%s;urp;" % pipe
     shown = ["--nologo", "--nofirststartwizard"] if windows else ["--headless"]
-    office = subprocess.Popen([program, *shown, "--norestore", profile, accept], stderr=subprocess.DEVNULL)
+    quiet = {"stdout": subprocess.DEVNULL, "stderr": subprocess.DEVNULL}  # who reads ours would wait for it
+    office = subprocess.Popen([program, *shown, "--norestore", profile, accept], **quiet)
     local = uno.getComponentContext().ServiceManager
     resolver = local.createInstance("com.sun.star.bridge.UnoUrlResolver")
 
     context = None
-    for _ in range(120):
+    while not context:  # its first start takes a minute on a busy computer
         try:
             context = resolver.resolve("uno:pipe,name=%s;urp;StarOffice.ComponentContext" % pipe)
-            break
         except NoConnectException:
+            if office.poll() is not None:
+                raise
             time.sleep(0.5)
 
     desktop = context.ServiceManager.createInstanceWithContext("com.sun.star.frame.Desktop", context)
