@@ -10,6 +10,7 @@ beforeAll(async () => {
   vi.resetModules();
   formats = await import("./spreadsheet-formats");
   vi.unstubAllEnvs();
+  vi.resetModules(); // other test files share this process, and are written for Americans
 });
 
 const model: WorkbookModel = {
