@@ -17,9 +17,7 @@ export function breakPage(place: Place): HTMLElement[] {
   const { block, text } = place;
   let next = text ? splitBlock(block, text) : block;
   if (!text && breaksItself(next)) return [next];
-  // Of a cut row, it would go on alone over the page that the next one is to begin.
-  if (next instanceof HTMLTableRowElement)
-    for (const cell of next.previousElementSibling?.children ?? []) withoutSpaceBelow(cell);
+  endCutRow(next);
   if (!hasColumns && next instanceof HTMLTableRowElement) next = repeatHeading(next);
   withoutTopMargin(next);
   if (!hasColumns) {
@@ -31,6 +29,17 @@ export function breakPage(place: Place): HTMLElement[] {
   pageBreak.className = "page-break";
   next.before(pageBreak);
   return [pageBreak];
+}
+
+/** What such a row has below its text would go on alone over the page that the next one is to begin. */
+function endCutRow({ previousElementSibling: before }: HTMLElement) {
+  const row = before instanceof HTMLTableElement ? [...before.rows].at(-1) : before;
+  if (!(row instanceof HTMLTableRowElement)) return;
+  const isCut = row.getClientRects().length > 1;
+  for (const cell of row.cells) {
+    withoutSpaceBelow(cell);
+    if (isCut) cell.style.borderBottomStyle = "hidden";
+  }
 }
 
 function rangeFrom(place: Place): Range {

@@ -95,6 +95,18 @@ test.each<[string, RichDocument]>([
 const lineOf = ({ items }: PrintedPage, word: string) =>
   items.find(({ text }) => text.includes(word))?.y;
 
+test("a row that ends with its page leaves none empty behind it", async () => {
+  const lines = styled({}, Array.from({ length: 87 }, (_, i) => `line${i}`).join("\n"));
+  const pages = await printedPages({
+    ...documentOf(
+      { type: "table", content: [row({ type: "tableCell", content: [lines] })] },
+      withNotes(1),
+    ),
+    layout: { columns: 2, paper: "A4" },
+  });
+  expect(pages.map(({ text }) => /line86|call1/.exec(text)?.[0])).toEqual(["line86", "call1"]);
+});
+
 test("a note longer than a page goes on at the foot of the next ones", async () => {
   const long = numbered(1, { note: 1_500 });
   const pages = await printedPages(documentOf(numbered(0), long, numbered(2, { note: 10 })));

@@ -167,7 +167,7 @@ export class PageEnds {
     const numbers = this.#shownStarts().map((start): PageNumber => {
       const { bottom, right } = endBefore(start, zoom);
       const top = (bottom - page.top) / zoom - numberHeight;
-      return start.block.matches(pageBreak) ? { top } : { top, left: (right - page.left) / zoom };
+      return right === undefined ? { top } : { top, left: (right - page.left) / zoom };
     });
     return [...numbers, { top: sheet.height - numberAboveEnd(sheet) }];
   }
@@ -207,15 +207,12 @@ export class PageEnds {
   }
 }
 
-/** Where the last line of the page before ends, in whichever column that is. */
-function endBefore({ block, offset, before }: ShownStart, zoom: number) {
-  if (block.matches(pageBreak)) {
-    const { bottom, right } = block.getBoundingClientRect();
-    return {
-      bottom: bottom + Number.parseFloat(getComputedStyle(block).marginBottom) * zoom,
-      right,
-    };
-  }
+/** Where the last line of the page before ends, and the column in which it does. */
+function endBefore({ block, offset, before }: ShownStart, zoom: number): PageEnd {
+  if (block.matches(pageBreak)) return { bottom: endOfBroken(block, zoom) };
+  // The page before is empty.
+  if (offset === 0 && before?.matches(pageBreak))
+    return { bottom: endOfBroken(before, zoom) + numberHeight * zoom };
   const parts = [...(offset > 0 ? block : (before ?? block)).getClientRects()];
   if (offset === 0) return parts.at(-1)!;
   const withinLine = (numberHeight / 2) * zoom; // lengths differ a little from those on paper
@@ -225,4 +222,12 @@ function endBefore({ block, offset, before }: ShownStart, zoom: number) {
     left -= height;
   }
   return parts.at(-1)!;
+}
+
+type PageEnd = { bottom: number; right?: number };
+
+/** The foot of the page that the break ends. */
+function endOfBroken(marker: Element, zoom: number): number {
+  const below = Number.parseFloat(getComputedStyle(marker).marginBottom);
+  return marker.getBoundingClientRect().bottom + below * zoom;
 }
