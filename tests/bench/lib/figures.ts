@@ -61,11 +61,11 @@ export async function timed(
 
 /** The median time of another program. */
 export function commandTime(command: string, args: string[]): number {
-  return milliseconds(
-    () => spawnSync(command, args, { stdio: "ignore" }),
-    () => {},
-    5,
-  );
+  const run = () => {
+    const { status } = spawnSync(command, args, { stdio: ["ignore", "ignore", "inherit"] });
+    if (status !== 0) throw new Error(`“${command}” has failed.`);
+  };
+  return milliseconds(run, () => {}, 5);
 }
 
 export type Figure = { time: number; comparison: number; mark: number; longestBlock?: number };
@@ -75,6 +75,7 @@ export function printFigure(
   scenario: string,
   { time, comparison, mark, longestBlock }: Figure,
 ): void {
+  if (!(comparison > 0)) throw new Error(`${scenario}: there is nothing to compare with.`);
   const factor = time / comparison;
   const verdict = factor <= mark ? "" : "  TOO SLOW";
   console.log(
