@@ -97,13 +97,14 @@ const lineOf = ({ items }: PrintedPage, word: string) =>
 
 test("a row that ends with its page leaves none empty behind it", async () => {
   const lines = styled({}, Array.from({ length: 87 }, (_, i) => `line${i}`).join("\n"));
-  const pages = await printedPages({
+  const document: RichDocument = {
     ...documentOf(
       { type: "table", content: [row({ type: "tableCell", content: [lines] })] },
       withNotes(1),
     ),
     layout: { columns: 2, paper: "A4" },
-  });
+  };
+  const pages = await printedPages(document);
   expect(pages.map(({ text }) => /line86|call1/.exec(text)?.[0])).toEqual(["line86", "call1"]);
 });
 
