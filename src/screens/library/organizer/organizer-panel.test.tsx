@@ -230,9 +230,11 @@ test("a form opens again with which the application ended, until it is saved", a
   expect([dialog()!.ariaLabel, fieldValue("Notes")]).toEqual(["Edit contact", "Sings in the"]);
   await fill({ Notes: "Sings in the choir" });
   await expect(flush()).rejects.toThrow("isn’t saved yet");
-  expect(sent("organizerKeepForm")).toMatchObject([
-    { kind: "contacts", form: { shown, item: { notes: "Sings in the choir" } } },
-  ]);
+  // On a slow computer, a pause in typing has kept it before.
+  expect(sent("organizerKeepForm").at(-1)).toMatchObject({
+    kind: "contacts",
+    form: { shown, item: { notes: "Sings in the choir" } },
+  });
   await press("Save");
   await flush();
   const value = { id: "a", notes: "Sings in the choir" };
@@ -246,7 +248,7 @@ test("after a journey, a kept form changes no time that nobody touched", async (
   await press("New event");
   await fill({ Title: "Call", Start: "2026-05-01T14:00" });
   await expect(first.flush()).rejects.toThrow("isn’t saved yet");
-  const [{ form }] = first.sent("organizerKeepForm") as [{ form: FormInWork }];
+  const { form } = first.sent("organizerKeepForm").at(-1) as { form: FormInWork };
   await press("Cancel");
   await press("Discard");
   await first.close();
