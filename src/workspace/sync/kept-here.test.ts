@@ -56,10 +56,8 @@ test.each<Ways[number]>([
   expect(one.texts()).toContain("private");
 });
 
-test.each([
-  ["in the window", (one: Computer) => one.move("Projects", "Work")],
-  ["with another program", (one: Computer) => one.moveOutside("Projects", "Work")],
-])("the only synced folder is renamed %s, and the server follows", async (_, rename) => {
+/** Nothing but the folder “Projects” is synced. */
+async function withProjectsAlone() {
   const server = await serverForTest();
   const one = new Computer(server, scratchFolder(), {
     selections: [
@@ -69,6 +67,14 @@ test.each([
   });
   one.write("Projects/a.txt", "shared");
   await one.sync();
+  return { server, one };
+}
+
+test.each([
+  ["in the window", (one: Computer) => one.move("Projects", "Work")],
+  ["with another program", (one: Computer) => one.moveOutside("Projects", "Work")],
+])("the only synced folder is renamed %s, and the server follows", async (_, rename) => {
+  const { server, one } = await withProjectsAlone();
   const [{ id } = { id: "" }] = server.files.files();
   await rename(one);
   for (let cycle = 0; cycle < 2; cycle += 1) expect((await one.sync()).issues).toEqual([]);
@@ -77,15 +83,7 @@ test.each([
 });
 
 test("the only synced folder is renamed once more before the server has answered", async () => {
-  const server = await serverForTest();
-  const one = new Computer(server, scratchFolder(), {
-    selections: [
-      { path: "", mode: "off" },
-      { path: "Projects", mode: "two-way" },
-    ],
-  });
-  one.write("Projects/a.txt", "shared");
-  await one.sync();
+  const { server, one } = await withProjectsAlone();
   await one.move("Projects", "Work");
   server.inject({ kind: "lost after the work", on: "PATCH /api/native/folders/move-path-v2" });
   await expect(one.sync()).rejects.toThrow();
