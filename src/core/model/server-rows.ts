@@ -8,14 +8,15 @@ import { cutText } from "./text/cut-text";
 export function readableRows<Row>(
   list: readonly unknown[],
   read: (row: Record<string, unknown>) => Row | undefined,
-  keyOf: (row: Row) => unknown = (row) => row,
+  keyOf?: (row: Row) => unknown,
 ): Row[] {
-  const rows = new Map<unknown, Row>();
-  for (const value of list) {
-    const row = isRecord(value) ? read(value) : undefined;
-    if (row !== undefined && !rows.has(keyOf(row))) rows.set(keyOf(row), row);
-  }
-  return [...rows.values()];
+  const rows = list
+    .map((value) => (isRecord(value) ? read(value) : undefined))
+    .filter((row) => row !== undefined);
+  if (!keyOf) return rows;
+  const first = new Map<unknown, Row>();
+  for (const row of rows) if (!first.has(keyOf(row))) first.set(keyOf(row), row);
+  return [...first.values()];
 }
 
 type RowWithId = { id: string; [field: string]: unknown };

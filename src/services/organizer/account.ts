@@ -77,10 +77,11 @@ export class Account {
 
   /** The server has these items now, or their user has decided against them. */
   async leaveLocal(items: readonly { id: string }[]): Promise<void> {
+    const { local } = this;
+    const own = new Set(organizerKinds.flatMap((kind) => local.cache[kind].map(({ id }) => id)));
+    if (!items.some(({ id }) => own.has(id))) return;
     const ids = new Set(items.map(({ id }) => id));
     const isLeft = ({ id }: OrganizerItem) => !ids.has(id);
-    const { local } = this;
-    if (organizerKinds.every((kind) => local.cache[kind].every(isLeft))) return;
     await local.mutate((cache) => {
       for (const kind of organizerKinds) cache[kind] = cache[kind].filter(isLeft);
     });

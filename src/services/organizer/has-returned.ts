@@ -22,7 +22,9 @@ export async function hasReturned(
   account: Account,
 ): Promise<boolean> {
   const { cache } = account;
-  if (cache.hasReturned || hasOlderItems(cache, lists) || isEmptied(cache, lists)) return true;
+  if (cache.hasReturned || isEmptied(cache, lists)) return true;
+  if ([...lists].every(([kind, { items }]) => items === cache[kind])) return false; // as mostly
+  if (hasOlderItems(cache, lists)) return true;
   let suspects = newestGone(cache, lists);
   for (const { operation, updatedAt, answered: time } of doubtfulSaves(cache, answered, lists)) {
     const { item } = await sendChange({ ...operation, baseUpdatedAt: updatedAt }, account);

@@ -9,12 +9,17 @@ export function withKeptRows<Row extends { id: string }>(
   sent: readonly Row[],
   { isOrdered = true } = {},
 ): readonly Row[] {
-  const known = new Map(kept.map((row) => [row.id, row]));
+  let known: Map<string, Row> | undefined; // not needed where all stand where they stood
   // An appointment that repeats has one id for all its days, which stay in their order.
+  function keptRow({ id }: Row, at: number): Row | undefined {
+    if (kept[at]?.id === id) return kept[at];
+    known ??= new Map(kept.map((row) => [row.id, row]));
+    return known.get(id);
+  }
   const rows = sent.map((row, at) => {
-    const before = kept[at]?.id === row.id ? kept[at] : known.get(row.id);
+    const before = keptRow(row, at);
     return before && sameValue(before, row) ? before : row;
   });
-  const isKept = (row: Row, at: number) => row === (isOrdered ? kept[at] : known.get(row.id));
+  const isKept = (row: Row, at: number) => row === (isOrdered ? kept[at] : keptRow(row, at));
   return rows.length === kept.length && rows.every(isKept) ? kept : rows;
 }

@@ -17,12 +17,19 @@ import {
   type OrganizerOperation,
   type ProviderTask,
 } from "./organizer-cache";
+import { withKeptRows } from "./same-rows";
 import type { AnsweredChange } from "./settle-changes";
 
 const mostConnectedTasks = 30_000;
 
-/** What the server has of one kind, and for the calendar also what connected accounts have. */
-export type ServerList = { items: OrganizerItem[]; connected: OrganizerItem[] | undefined };
+/**
+ * What the server has of one kind, and for the calendar also what connected accounts have. What is
+ * kept already is the same object, also a whole list.
+ */
+export type ServerList = {
+  items: readonly OrganizerItem[];
+  connected: readonly OrganizerItem[] | undefined;
+};
 
 /** Those that could be read. */
 export type ServerLists = ReadonlyMap<OrganizerKind, ServerList>;
@@ -51,9 +58,12 @@ export async function listItems(kind: OrganizerKind, account: Account): Promise<
   const { items, connected } = isRecord(answer) ? answer : {};
   if (!Array.isArray(items) || items.length > mostItems)
     fail(502, "Invalid server organizer response.");
+  const { providerCalendar = [], [kind]: kept } = account.cache;
   return {
-    items: readableRows(items, organizerItem),
-    connected: Array.isArray(connected) ? readableRows(connected, organizerItem) : undefined,
+    items: withKeptRows(kept, readableRows(items, organizerItem), { isOrdered: false }),
+    connected: Array.isArray(connected)
+      ? withKeptRows(providerCalendar, readableRows(connected, organizerItem))
+      : undefined,
   };
 }
 

@@ -49,6 +49,7 @@ async function leaveOutDeleted(
   lists: ServerLists,
   account: Account,
 ) {
+  if (taken.length === 0) return;
   const sent = new Set(taken.map(({ id }) => id));
   await account.mutate((cache) => {
     for (const [kind, { items }] of lists) {
@@ -70,7 +71,6 @@ async function takeOver(lists: ServerLists, answered: readonly AnsweredSave[], a
     if (isEarlier) holdLostItems(cache, lists);
     const sent = compareConflicts(cache, lists);
     for (const [kind, { items, connected }] of lists) {
-      const there = new Set(items.map(({ id }) => id));
       const own = new Map(
         [...cache.conflicts, ...cache.pending]
           .filter((change) => change.kind === kind)
@@ -78,9 +78,12 @@ async function takeOver(lists: ServerLists, answered: readonly AnsweredSave[], a
       );
       const kept = [...own.values()].filter(({ action }) => action !== "delete");
       const rows = [...items.filter(({ id }) => !own.has(id)), ...kept.map(({ value }) => value)];
-      if (!areAllHere) rows.push(...cache[kind].filter(({ id }) => !there.has(id) && !own.has(id)));
+      if (!areAllHere) {
+        const there = new Set(rows.map(({ id }) => id));
+        rows.push(...cache[kind].filter(({ id }) => !there.has(id) && !own.has(id)));
+      }
       cache[kind] = withKeptRows(cache[kind], rows, { isOrdered: false });
-      if (connected) cache.providerCalendar = withKeptRows(cache.providerCalendar ?? [], connected);
+      if (connected) cache.providerCalendar = connected;
     }
     if (areAllHere) cache.updated = Date.now();
     cache.hasReturned = isEarlier && !areAllHere;
