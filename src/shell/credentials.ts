@@ -12,6 +12,7 @@ const lasting = { linux: { store: "secret-service" } } as const;
 const form = Buffer.from("TZ1"); // begins what this version seals
 const nonceLength = 12; // bytes
 const tagLength = 16;
+const headLength = form.length + nonceLength + tagLength;
 const pieceLength = 4 * 1024 * 1024;
 
 export const credentials: CredentialStore = {
@@ -28,36 +29,40 @@ export const credentials: CredentialStore = {
   unseal: async (bytes) => unsealedWith(await sealingKey(), bytes),
 };
 
-export async function sealedWith(key: Uint8Array, text: string): Promise<Buffer> {
+export async function sealedWith(key: Uint8Array, text: string | Uint8Array): Promise<Buffer> {
   const nonce = randomBytes(nonceLength);
   const cipher = createCipheriv("aes-256-gcm", key, nonce);
-  const sealed = await throughCipher(cipher, Buffer.from(text));
-  return Buffer.concat([form, nonce, cipher.getAuthTag(), ...sealed]);
+  const bytes = typeof text === "string" ? Buffer.from(text) : text;
+  const sealed = Buffer.allocUnsafe(headLength + bytes.length);
+  await throughCipher(cipher, bytes, sealed.subarray(headLength));
+  Buffer.concat([form, nonce, cipher.getAuthTag()]).copy(sealed);
+  return sealed;
 }
 
 export async function unsealedWith(key: Uint8Array, bytes: Uint8Array): Promise<string> {
   const sealed = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
-  const nonceEnd = form.length + nonceLength;
-  const tagEnd = nonceEnd + tagLength;
-  if (sealed.length < tagEnd || !sealed.subarray(0, form.length).equals(form))
+  if (sealed.length < headLength || !sealed.subarray(0, form.length).equals(form))
     throw new Error("This text was sealed by another program.");
+  const nonceEnd = form.length + nonceLength;
   const nonce = sealed.subarray(form.length, nonceEnd);
   const decipher = createDecipheriv("aes-256-gcm", key, nonce);
-  decipher.setAuthTag(sealed.subarray(nonceEnd, tagEnd));
-  return Buffer.concat(await throughCipher(decipher, sealed.subarray(tagEnd))).toString();
+  decipher.setAuthTag(sealed.subarray(nonceEnd, headLength));
+  const text = Buffer.allocUnsafe(sealed.length - headLength);
+  await throughCipher(decipher, sealed.subarray(headLength), text);
+  return text.toString();
 }
 
 /** The sealed mail of a year is large. Others have their turn after each piece. */
 async function throughCipher(
   cipher: Pick<Cipher, "update" | "final">,
-  bytes: Buffer,
-): Promise<Buffer[]> {
-  const pieces: Buffer[] = [];
+  bytes: Uint8Array,
+  result: Uint8Array,
+): Promise<void> {
   for (let at = 0; at < bytes.length; at += pieceLength) {
-    pieces.push(cipher.update(bytes.subarray(at, at + pieceLength)));
+    result.set(cipher.update(bytes.subarray(at, at + pieceLength)), at);
     await othersTurn();
   }
-  return [...pieces, cipher.final()];
+  cipher.final(); // gives no more bytes, but fails where some were changed
 }
 
 let asking: Promise<Buffer> | undefined;

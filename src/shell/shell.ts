@@ -205,7 +205,8 @@ export type Question = {
 export type CredentialStore = {
   /** Asks the store each time: people lock it while they work. */
   isAvailable(): Promise<boolean>;
-  seal(text: string): Promise<Uint8Array>;
+  /** A text, or its bytes. */
+  seal(text: string | Uint8Array): Promise<Uint8Array>;
   /** Fails for bytes that this store has not sealed. */
   unseal(bytes: Uint8Array): Promise<string>;
 };

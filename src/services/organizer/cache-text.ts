@@ -16,7 +16,8 @@ export function recordText(record: object): string {
   return text;
 }
 
-export async function cacheText(cache: OrganizerCache): Promise<string> {
+/** The bytes of the text. */
+export async function cacheText(cache: OrganizerCache): Promise<Buffer> {
   const mail = {
     ...cache.mail,
     // So that the files attached to a letter are not encoded again as it is being written.
@@ -25,14 +26,20 @@ export async function cacheText(cache: OrganizerCache): Promise<string> {
   const pieces: (string | object)[] = [];
   addPieces(pieces, fields({ version: 1, ...cache, mail: fields(mail) }));
   const pause = takeTurns();
-  for (let at = 0; at < pieces.length; at += 1) {
-    const piece = pieces[at]!;
-    if (typeof piece === "string") continue;
-    pieces[at] = recordText(piece);
+  const parts: string[] = [];
+  let size = 0;
+  for (const piece of pieces) {
+    const part = typeof piece === "string" ? piece : recordText(piece);
+    size += Buffer.byteLength(part);
+    parts.push(part);
     const othersTurn = pause();
     if (othersTurn) await othersTurn;
   }
-  return pieces.join("");
+  // Joining them first would make one more text of this size.
+  const bytes = Buffer.allocUnsafe(size);
+  let at = 0;
+  for (const part of parts) at += bytes.write(part, at);
+  return bytes;
 }
 
 const fields = (record: object) => new Map<string, unknown>(Object.entries(record));

@@ -12,15 +12,15 @@ const firstPage = 200; // summaries
 /** The cache, if need be with less mail, and its text. */
 export async function fittingText(
   cache: OrganizerCache,
-): Promise<{ kept: OrganizerCache; text: string }> {
+): Promise<{ kept: OrganizerCache; text: Buffer }> {
   const text = await cacheText(cache);
   await othersTurn(); // with a full cache, each of these steps takes its time
-  const excess = Buffer.byteLength(text) - largestCache;
+  const excess = text.length - largestCache;
   if (excess <= 0) return { kept: cache, text };
 
   const kept = withLessMail(cache, excess);
   const shorter = await cacheText(kept);
-  if (Buffer.byteLength(shorter) > largestCache)
+  if (shorter.length > largestCache)
     throw new Error(
       "The protected organizer cache is full. Remove old cached mail before adding more.",
     );

@@ -6,7 +6,8 @@ const firstPause = 60_000; // ms
 const longestPause = 30 * 60_000;
 
 export type Vault = {
-  seal(text: string): Promise<Uint8Array>;
+  /** A text, or its bytes. */
+  seal(text: string | Uint8Array): Promise<Uint8Array>;
   unseal(bytes: Uint8Array): Promise<string>;
 };
 
@@ -19,7 +20,7 @@ export class PatientVault implements Vault {
     this.#vault = vault;
   }
 
-  seal(text: string): Promise<Uint8Array> {
+  seal(text: string | Uint8Array): Promise<Uint8Array> {
     return this.#ask(() => this.#vault.seal(text));
   }
 

@@ -64,7 +64,7 @@ type ConnectionOptions = Partial<HttpsClients> & {
   dataDirectory: string;
   workspace: string;
   /** Both ask the operating system's credential store. */
-  seal(text: string): Promise<Uint8Array>;
+  seal(text: string | Uint8Array): Promise<Uint8Array>;
   unseal(bytes: Uint8Array): Promise<string>;
   /** Fails when that store can't be used. */
   vaultReady?: () => Promise<void>;
