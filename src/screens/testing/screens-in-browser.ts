@@ -28,22 +28,28 @@ export async function screensInBrowser(): Promise<Screens> {
     }),
   ]);
   const answer = handleAppProtocol({} as Services, "build/pages");
+  const context = await browser.newContext({ reducedMotion: "reduce" });
+  await context.route("**", async (route) => {
+    const answered = await answer({
+      address: route.request().url().replace(origin, "tamwick://zezavav"),
+      method: route.request().method(),
+      headers: new Map(),
+      signal: new AbortController().signal,
+    });
+    if (answered === "refused") return route.abort();
+    const { status, headers = {}, body = "" } = answered;
+    return route.fulfill({ status, headers, body: Buffer.from(body as Uint8Array) });
+  });
+  // Keeps the process, and with it the code, from one page to the next.
+  const empty = await context.newPage();
+  await empty.goto(`${origin}/empty`);
+  await context.addInitScript({ content: fake.outputFiles[0]!.text });
 
   return {
     async open(viewport) {
-      const page = await browser.newPage({ viewport, reducedMotion: "reduce" });
-      await page.route("**", async (route) => {
-        const answered = await answer({
-          address: route.request().url().replace(origin, "tamwick://zezavav"),
-          method: route.request().method(),
-          headers: new Map(),
-          signal: new AbortController().signal,
-        });
-        if (answered === "refused") return route.abort();
-        const { status, headers = {}, body = "" } = answered;
-        return route.fulfill({ status, headers, body: Buffer.from(body as Uint8Array) });
-      });
-      await page.addInitScript({ content: fake.outputFiles[0]!.text });
+      await empty.evaluate(() => localStorage.clear());
+      const page = await context.newPage();
+      await page.setViewportSize(viewport);
       await page.goto(`${origin}/index.html`);
       await page.getByRole("navigation", { name: "Tamwick applications" }).waitFor();
       return page;
