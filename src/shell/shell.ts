@@ -61,8 +61,7 @@ export type WindowOptions = {
   openingText?: string;
   icon?: string; // path of a PNG, on Windows of an ICO file
   /**
-   * Source text that runs in the page before its own scripts, which are files, but not in frames
-   * inside it.
+   * Source text that runs in the page before its own scripts, but not in frames inside it.
    * It finds a `PageChannel` under the name `pageChannel`, which the page itself never sees.
    */
   script?: string;

@@ -25,13 +25,15 @@ const sameSignal = 500; // ms
 export async function startShell<Handover>(
   options: StartOptions<Handover>,
 ): Promise<Start<Handover>> {
-  letProgramsReadUtf8();
   const dataDirectory = dataFolder(options.applicationName, options.dataDirectory);
   const ownFolder = path.join(dataDirectory, "shell");
   const secondStarts = new Listeners<Handover>(true);
-  const instance = await claimInstance(ownFolder, options.handover, (handover) =>
-    secondStarts.call(handover as Handover),
-  );
+  const [instance] = await Promise.all([
+    claimInstance(ownFolder, options.handover, (handover) =>
+      secondStarts.call(handover as Handover),
+    ),
+    letProgramsReadUtf8(),
+  ]);
   if (instance === "second") return "second";
 
   const endRequests = new Listeners(true);
@@ -58,7 +60,7 @@ export async function startShell<Handover>(
   }
 
   const profile = profileFolder(ownFolder);
-  const spelling = new SystemSpelling();
+  let spelling: SystemSpelling | undefined;
   const browser = new Browser(profile, receive);
   let quitting: Promise<void> | undefined;
 
@@ -70,7 +72,7 @@ export async function startShell<Handover>(
     onEndRequest: (listener) => endRequests.add(listener),
     quit() {
       closeDialogs();
-      spelling.end();
+      spelling?.end();
       instance.endHandovers();
       quitting ??= browser.end().finally(() => instance.release());
       return quitting;
@@ -87,7 +89,10 @@ export async function startShell<Handover>(
     dialogs,
     credentials,
     pictures,
-    spelling,
+    get spelling() {
+      // It looks for dictionaries, and the first window shall not wait for that.
+      return (spelling ??= new SystemSpelling());
+    },
     openAddress: openOutside,
   };
 }

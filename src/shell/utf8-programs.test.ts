@@ -8,11 +8,11 @@ afterEach(() => vi.unstubAllEnvs());
 test.each([
   ["C", "C"],
   ["de_XX.UTF-8", "de_XX.UTF-8"], // nowhere installed
-])("programs read UTF-8 where the language is %s, and speak it", (LC_ALL, LANGUAGE) => {
+])("programs read UTF-8 where the language is %s, and speak it", async (LC_ALL, LANGUAGE) => {
   vi.stubEnv("LC_ALL", LC_ALL);
   vi.stubEnv("LANGUAGE", "");
   const language = formatLanguage(process.env);
-  letProgramsReadUtf8();
+  await letProgramsReadUtf8();
   expect(execFileSync("locale", ["charmap"], { encoding: "utf8" })).toBe("UTF-8\n");
   expect(process.env.LANGUAGE).toBe(LANGUAGE);
   expect(formatLanguage(process.env)).toBe(language);

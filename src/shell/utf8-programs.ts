@@ -2,14 +2,16 @@
 // language, or one that isn't installed, they would read ASCII alone: the browser then loses
 // its own files below a folder "Müller" and stands still, and dialogs don't open.
 
-import { spawnSync } from "node:child_process";
+import { execFile } from "node:child_process";
+import { promisify } from "node:util";
 import { formatLanguage } from "../core/model/user-language";
 
-/** For all programs that are started from now on. */
-export function letProgramsReadUtf8() {
+/** For all programs that are started later. */
+export async function letProgramsReadUtf8() {
   if (process.platform !== "linux") return;
-  const { stdout } = spawnSync("locale", ["charmap"], { encoding: "utf8" });
-  if (!stdout || stdout.trim() === "UTF-8") return; // a system without the program knows no other
+  const known = promisify(execFile)("locale", ["charmap"]);
+  const { stdout } = await known.catch(() => ({ stdout: "" })); // without it there is no other
+  if (!stdout || stdout.trim() === "UTF-8") return;
   const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env;
   process.env.LANGUAGE = LANGUAGE || LC_ALL || LC_MESSAGES || LANG || ""; // in which they speak
   process.env.LC_TIME = formatLanguage(process.env) ?? ""; // in which our own threads calculate

@@ -12,9 +12,13 @@ import { Protocol } from "./protocol";
 
 const patience = 3000; // ms that a browser may take to close by itself
 
+/** The browser finds no computer but those that a rule of their own leads to. */
+export const findNobody = (...exceptions: string[]) =>
+  `--host-resolver-rules=${[...exceptions, "MAP * ~NOTFOUND"].join()}`;
+
 /** The browser talks to nobody, asks nothing and offers nothing of its own. */
 const quietly = [
-  "--host-resolver-rules=MAP * ~NOTFOUND",
+  findNobody(),
   "--no-proxy-server", // a proxy could resolve names in its place
   "--disable-background-networking",
   "--disable-component-update",

@@ -33,7 +33,7 @@ type WindowPlace = { windowId: number; bounds: { windowState: string } & Area };
 export class BrowserWindow implements AppWindow {
   isOpen = true;
   isFullScreen = false;
-  /** All is in place that goes ahead of the page's own scripts, which are kept back until then. */
+  /** All is in place that goes ahead of the page, which is kept back until then. */
   readonly ready: Promise<Attached>;
   readonly #channel: WindowChannel;
   #page: Session | undefined;

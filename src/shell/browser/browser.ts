@@ -1,10 +1,17 @@
 // The browser behind the application's windows. It starts with the first window and
 // ends with the last one.
 
+import { once } from "node:events";
 import { readFile } from "node:fs/promises";
+import { createServer, type AddressInfo } from "node:net";
 import type { AddressAnswer, AddressHandler, AppWindow, Sender, WindowOptions } from "../shell";
 import { answerRequests, type AskedBy } from "./answer-requests";
-import { openInRunningBrowser, startBrowser, type BrowserProcess } from "./browser-process";
+import {
+  findNobody,
+  openInRunningBrowser,
+  startBrowser,
+  type BrowserProcess,
+} from "./browser-process";
 import { BrowserWindow, iconPath, type Attached } from "./browser-window";
 import { explainFailedStart } from "./explain-failed-start";
 import { LongMessages } from "./long-messages";
@@ -66,7 +73,7 @@ export class Browser {
 
   async #launch(name: string, options: WindowOptions) {
     const arguments_ = [
-      `--app=${startAddress(name)}`,
+      `--app=${openingAddress(name)}`,
       `--window-size=${options.width},${options.height}`,
       "--class=tamwick-zezavav", // desktops would else group it with the user's own browser
     ];
@@ -81,6 +88,7 @@ export class Browser {
 
   async #start(arguments_: string[]) {
     await prepareProfile(this.profile);
+    arguments_.push(findNobody(`MAP ${openingHost} ${await silentAddress()}`));
     const running = startBrowser(this.profile, arguments_, () => void this.#endWindows());
     const { browser } = running.protocol;
     browser.on<{ sessionId: string; targetInfo: TargetInfo }>(
@@ -127,13 +135,14 @@ export class Browser {
     for (const { fail } of windows) fail(reason);
   }
 
-  /** A page may stand before its window is ready for it. Its scripts wait for that. */
+  /** A page is asked for before its window is ready for it, and comes when it is. */
   async #mayLoad(url: string, { frame, isDocument }: AskedBy): Promise<boolean> {
-    const attached = [...this.#windows.values()].filter(({ target }) => target);
-    const owner = attached.find(({ target }) => target === frame);
-    if (owner && isDocument) return owner.window.mayShow(url);
-    await Promise.all((owner ? [owner] : attached).map(({ window }) => window.ready));
-    return true;
+    const owner =
+      this.#windows.get(nameIn(url)) ??
+      [...this.#windows.values()].find(({ target }) => target === frame);
+    if (!owner || !isDocument) return true;
+    await owner.window.ready;
+    return owner.window.mayShow(url);
   }
 
   #handlerOf(space: Space): AddressHandler {
@@ -162,16 +171,22 @@ export class Browser {
 }
 
 /**
- * The browser refuses this port without asking anybody. By then the window has been given a page,
- * for which the process is there already: it is of the same site.
+ * Takes calls and says nothing. A browser that starts looks for its first page before we can
+ * answer it. While it waits, it makes a process for pages of this site, and is given the right one.
+ * An error page would be in the way of that.
  */
-function startAddress(name: string): string {
-  const address = new URL(openingAddress(name));
-  address.port = "1";
-  return address.href;
+async function silentAddress(): Promise<string> {
+  const server = createServer((caller) => {
+    caller.on("error", () => {}).on("close", () => server.close());
+    caller.unref();
+  });
+  server.listen(0, "127.0.0.1").unref();
+  await once(server, "listening");
+  return `127.0.0.1:${(server.address() as AddressInfo).port}`;
 }
 
 const openingAddress = (name: string) => toLoadable(`tamwick://opening/${windowMark}${name};`);
+const openingHost = new URL(openingAddress("")).host;
 
 function openingPage({ title, colour, openingText = "" }: WindowOptions): AddressAnswer {
   const style = `background:${colour};font:16px system-ui,sans-serif;color:#52606d;display:grid;place-content:center;height:100vh;margin:0`;

@@ -15,7 +15,6 @@ export type ChannelServices = {
 };
 
 type Frame = { id: string; parentId?: string; url: string };
-type FrameTree = { frame: Frame; childFrames?: FrameTree[] };
 type Context = { id: number; auxData?: { frameId?: string } };
 
 /** The function in the page that takes our messages. A new page has a new one. */
@@ -66,23 +65,12 @@ export class WindowChannel {
       },
     );
     await Promise.all([
-      this.#learnFrames(page), // some stand before the first event
       page.send("Runtime.addBinding", { name: wayOut }),
       page.send("Page.addScriptToEvaluateOnNewDocument", {
         source: channelScript(script),
-        runImmediately: true, // where the page stands already, and waits for its scripts
         includeCommandLineAPI: true, // whose `inspect` hands a function to us and to nobody else
       }),
     ]);
-  }
-
-  async #learnFrames(page: Session) {
-    const { frameTree } = await page.send<{ frameTree: FrameTree }>("Page.getFrameTree");
-    const learn = ({ frame, childFrames = [] }: FrameTree) => {
-      this.#frames.set(frame.id, frame);
-      childFrames.forEach(learn);
-    };
-    learn(frameTree);
   }
 
   /** What a frame shows, as the browser loads it. */

@@ -1,5 +1,6 @@
 // The application window's page begins here.
 
+import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import "../../look/look.css";
 import "./app.css";
@@ -14,11 +15,15 @@ import { loadEditor } from "./work-area/hosted-screens";
 
 const app = new AppWindow(window.tamwick, loadEditor);
 
-// A screen that fails while it is taken away has no boundary of its own any more.
-createRoot(document.getElementById("root")!).render(
-  <FaultBoundary>
-    <AppRoot app={app} />
-  </FaultBoundary>,
+const root = createRoot(document.getElementById("root")!);
+// At once, so that the main process is asked for the first status before all else.
+flushSync(() =>
+  root.render(
+    // A screen that fails while it is taken away has no boundary of its own any more.
+    <FaultBoundary>
+      <AppRoot app={app} />
+    </FaultBoundary>,
+  ),
 );
 
 offerTextMenu();
