@@ -2,10 +2,17 @@
 
 const texts = new WeakMap<object, string>();
 
-export function matchingRows<Row extends object>(rows: readonly Row[], search: string) {
-  if (!search) return rows;
-  const wanted = search.toLowerCase();
-  return rows.filter((row) => textOf(row).includes(wanted));
+/** Gives what finds the matching rows. Whoever types on looks only through those found before. */
+export function searchIn<Row extends object>(rows: readonly Row[]) {
+  let last = "";
+  let found = rows;
+  return (search: string): readonly Row[] => {
+    const wanted = search.toLowerCase();
+    const possible = wanted.includes(last) ? found : rows;
+    found = wanted ? possible.filter((row) => textOf(row).includes(wanted)) : rows;
+    last = wanted;
+    return found;
+  };
 }
 
 function textOf(row: object): string {

@@ -4,7 +4,7 @@ import { useDeferredValue, useEffect, useMemo, type KeyboardEvent, type ReactNod
 import type { MailSummary } from "../../../core/model/mail";
 import { strangersLine } from "../../../core/model/text/strangers-text";
 import { LazyList } from "../../editors/lazy-list";
-import { matchingRows, prepareSearch } from "./mail-search";
+import { prepareSearch, searchIn } from "./mail-search";
 import { timeText } from "./time-text";
 
 /** A message, a draft, or a letter in the outbox. */
@@ -36,7 +36,8 @@ export function MessageList({
   ...props
 }: MessageListProps) {
   const search = useDeferredValue(props.search); // The typed letter is seen before its rows.
-  const shown = useMemo(() => matchingRows(rows, search), [rows, search]);
+  const find = useMemo(() => searchIn(rows), [rows]);
+  const shown = useMemo(() => find(search), [find, search]);
   useEffect(() => prepareSearch(rows), [rows]);
   const entry = shown.some(({ id }) => id === openedId) ? openedId : shown[0]?.id;
 
