@@ -11,6 +11,7 @@ export class ColumnHints {
   readonly #surelyDecimal = new Set<DecimalSign>(); // behind another sign, as in 1.250,00
   readonly #groupSigns = new Set<string>();
   readonly #dayFirst = new Set<boolean>();
+  readonly #amounts = new Set<string>(); // with a 1 for each digit but 0: others say the same
 
   /** What the columns of a file tell together. */
   static ofAll(columns: readonly ColumnHints[]): ColumnHints {
@@ -26,13 +27,22 @@ export class ColumnHints {
 
   add(field: string): void {
     if (!/^\D{0,3}\d+\D\d/.test(field)) return;
+    if (/[-/]/.test(field)) this.#addDay(field);
+    const amount = field.replace(/[1-9]/g, "1");
+    if (!this.#amounts.has(amount)) this.#addAmount(amount);
+  }
+
+  #addDay(field: string): void {
     const { numbers: [first, second] = [], sign = "" } = writtenDigits(field) ?? {};
-    if (/[-/]/.test(sign) && first!.length < 3) {
-      if (Number(first) > 12) this.#dayFirst.add(true);
-      if (Number(second) > 12) this.#dayFirst.add(false);
-    }
+    if (!/[-/]/.test(sign) || first!.length > 2) return;
+    if (Number(first) > 12) this.#dayFirst.add(true);
+    if (Number(second) > 12) this.#dayFirst.add(false);
+  }
+
+  #addAmount(amount: string): void {
+    this.#amounts.add(amount);
     const possible = ([".", ","] as const).flatMap(
-      (sign) => amountParts(field, sign, localSpelling.language) ?? [],
+      (sign) => amountParts(amount, sign, localSpelling.language) ?? [],
     );
     const [only] = possible;
     if (!only || possible.length > 1) return; // 1,250 may be either
