@@ -3,7 +3,10 @@
 import { expect, test } from "vitest";
 import type { BlockNode, RichDocument } from "../../documents/model/rich-document";
 import { cell, documentOf, item, paragraph, row, styled } from "../../documents/testing/documents";
-import { printedPages, type PrintedPage } from "../testing/printed-pages";
+import type { PrintedPage } from "../testing/printed-pages";
+import { sharedPrinter } from "../testing/shared-printer";
+
+const { printedPages } = sharedPrinter();
 
 test("a table wider than the paper makes nothing smaller", async () => {
   const table: BlockNode = {

@@ -3,7 +3,10 @@
 import { expect, test } from "vitest";
 import type { BlockNode, CellNode, RichDocument } from "../../documents/model/rich-document";
 import { cell, documentOf, heading, item, row, styled } from "../../documents/testing/documents";
-import { printedPages, type PrintedPage } from "../testing/printed-pages";
+import type { PrintedPage } from "../testing/printed-pages";
+import { sharedPrinter } from "../testing/shared-printer";
+
+const { printedPages } = sharedPrinter();
 
 const filler = (words: number) => "lorem ipsum dolor sit amet ".repeat(words / 5);
 

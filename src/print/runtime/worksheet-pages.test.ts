@@ -9,7 +9,10 @@ import type {
 } from "../../workbook/model/workbook-model";
 import { formatCellValue } from "../../workbook/formats/format-cell-value";
 import { createPrintDocument } from "../page/create-print-document";
-import { printPdf, readPages } from "../testing/printed-pages";
+import { readPages } from "../testing/printed-pages";
+import { sharedPrinter } from "../testing/shared-printer";
+
+const { printPdf } = sharedPrinter();
 
 async function print(sheet: Partial<WorksheetModel>) {
   const model: WorkbookModel = {

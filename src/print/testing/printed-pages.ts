@@ -5,11 +5,9 @@ import { tmpdir } from "node:os";
 import path from "node:path";
 import { build } from "esbuild";
 import { getDocument } from "pdfjs-dist/legacy/build/pdf.mjs";
-import type { DocumentModel } from "../../core/model/document-model";
 import { openPrintPage } from "../../shell/browser/print-page";
 import type { AddressHandler } from "../../shell/shell";
 import { checkPrintedPages } from "../page/check-printed-pages";
-import { createPrintDocument, type PrintPageOptions } from "../page/create-print-document";
 import { browserPdfOptions } from "../page/pdf-settings";
 import {
   pagedPrintScript,
@@ -47,32 +45,41 @@ async function bundledScript(): Promise<string> {
   return outputFiles[0]!.text;
 }
 
-/** The pages of the PDF. */
-export async function printedPages(
-  model: DocumentModel,
-  options?: PrintPageOptions,
-): Promise<PrintedPage[]> {
-  return readPages((await printPdf(createPrintDocument(model, options))).pdf);
-}
+type Printed = { pdf: Uint8Array; pagination?: PaginationResult };
 
-export async function printPdf(
-  document: PrintDocument,
-): Promise<{ pdf: Uint8Array; pagination?: PaginationResult }> {
+export type Printer = { print(document: PrintDocument): Promise<Printed>; close(): Promise<void> };
+
+/** Prints one document after the other. */
+export async function openPrinter(): Promise<Printer> {
+  const script = await printScript();
+  let html = "";
   const page = await openPrintPage(path.join(tmpdir(), "tamwick-print-"), {
     width: 1040,
     height: 860,
-    answerAddresses: answers(document.html, await printScript()),
+    answerAddresses: (request) => answers(html, script)(request),
   });
+  return {
+    async print(document) {
+      html = document.html;
+      await page.load("tamwick://print/test/source.html");
+      await page.run("document.fonts.ready.then(() => {})");
+      const result = document.paginated ? await page.run("tamwickPagination") : undefined;
+      const pagination = result as PaginationResult | undefined;
+      const pdf = await page.printToPdf(browserPdfOptions(document));
+      if (pagination) checkPrintedPages(pdf, pagination);
+      return { pdf, ...(pagination && { pagination }) };
+    },
+    close: page.close,
+  };
+}
+
+/** With a browser of its own, as the application does it. */
+export async function printPdf(document: PrintDocument): Promise<Printed> {
+  const printer = await openPrinter();
   try {
-    await page.load("tamwick://print/test/source.html");
-    await page.run("document.fonts.ready.then(() => {})");
-    const result = document.paginated ? await page.run("tamwickPagination") : undefined;
-    const pagination = result as PaginationResult | undefined;
-    const pdf = await page.printToPdf(browserPdfOptions(document));
-    if (pagination) checkPrintedPages(pdf, pagination);
-    return { pdf, ...(pagination && { pagination }) };
+    return await printer.print(document);
   } finally {
-    await page.close();
+    await printer.close();
   }
 }
 

@@ -15,8 +15,10 @@ import {
 } from "../../../../documents/testing/documents";
 import { smallPng } from "../../../../documents/testing/pictures";
 import { applyDocumentLineMetrics } from "../../../../print/runtime/line-metrics";
-import { printedPages } from "../../../../print/testing/printed-pages";
+import { sharedPrinter } from "../../../../print/testing/shared-printer";
 import { screensInBrowser, type Screens } from "../../../testing/screens-in-browser";
+
+const { printedPages } = sharedPrinter();
 
 let screens: Screens;
 let page: Page;
