@@ -53,6 +53,9 @@ const quietly = [
     "MediaRouter",
     "NetworkTimeServiceQuerying",
     "OptimizationHints",
+    // Pages of the address bar. To print, the browser would load them at each start.
+    "WebUIOmniboxAimPopup",
+    "WebUIOmniboxPopup",
   ].join()}`,
 ];
 
