@@ -1,16 +1,18 @@
 // Decodes and scales pictures. The decoder is loaded with the first picture: a
 // start without one doesn't pay for it.
 
-import type { PictureLimits, Pictures } from "./shell";
+import type { PictureLimits, Pictures, PictureSize } from "./shell";
 
 const usualLimits: PictureLimits = { pixels: 100_000_000 };
 const jpegQualities = [90, 75, 50]; // the first that fits
 
 export const pictures: Pictures = {
-  async size(bytes, limits = usualLimits) {
-    const picture = await opened(bytes, limits);
-    const pixels = await unlessDamaged(picture.raw().toBuffer({ resolveWithObject: true }));
-    return pixels && { width: pixels.info.width, height: pixels.info.height };
+  /** Damage may stand anywhere, so all of it is read, but a large photo never fills the memory. */
+  async size(bytes, limits) {
+    let size: PictureSize | undefined;
+    const dot = { width: 1, height: 1 };
+    const drawn = await pictures.scale(bytes, (original) => ((size = original), dot), limits);
+    return drawn && size;
   },
 
   async scale(bytes, newSize, limits = usualLimits) {
