@@ -5,14 +5,18 @@ import { once } from "node:events";
 import { readdirSync } from "node:fs";
 import path from "node:path";
 import { text } from "node:stream/consumers";
-import { expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { bundledScript } from "../scripts/bundled-script.js";
+import { provideDisplay } from "../src/shell/testing/display";
 
 const scripts = ["tests/bench", "tests/compare"].flatMap((folder) =>
   readdirSync(folder)
     .filter((name) => name.endsWith(".ts"))
     .map((name) => path.join(folder, name)),
 );
+
+const display = await provideDisplay();
+afterAll(display.end);
 
 test.concurrent.each(scripts)("%s can run", async (script) => {
   const child = spawn(process.execPath, await bundledScript(script), {

@@ -16,12 +16,14 @@ import {
 } from "../../src/testing/open-application";
 import { median, printFigure } from "./lib/figures";
 import { needWindow } from "./lib/needs";
+import { endWithout, isTrial } from "../lib/trial";
 import { typeKeys } from "./lib/typing";
 
 declare const window: { tamwick: Tamwick };
 
 const mebibyte = 1024 * 1024;
 
+if (isTrial) endWithout("a window");
 needWindow();
 
 await launch();

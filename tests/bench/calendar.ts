@@ -7,13 +7,14 @@ import type { Page } from "playwright-core";
 import { openApplication, scratchFolder } from "../../src/testing/open-application";
 import { printFigure } from "./lib/figures";
 import { needWindow } from "./lib/needs";
+import { amount } from "../lib/trial";
 
 const day = 86_400_000; // ms
-const months = 24;
+const months = amount(24, 2);
 
 needWindow();
 const few = await calendarWith(100, 60);
-const many = await calendarWith(10_000, 1_500);
+const many = await calendarWith(amount(10_000, 200), amount(1_500, 60));
 const times: [number[], number[]] = [[], []];
 // In turns, so that a busy machine slows them alike.
 for (let month = 0; month < months; month += 1) {

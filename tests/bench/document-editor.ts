@@ -10,11 +10,13 @@ import { openBareBrowser, scratchFolder } from "../../src/testing/open-applicati
 import type { showBareToolkit } from "./lib/bare-toolkit";
 import { median, printFigure } from "./lib/figures";
 import { needWindow } from "./lib/needs";
+import { endWithout, isTrial } from "../lib/trial";
 import { openDocument } from "./lib/open-document";
 import { drawnAfter, nineteenOfTwenty, typeKeys } from "./lib/typing";
 
 declare const window: Window & { showBareToolkit: typeof showBareToolkit };
 
+if (isTrial) endWithout("a window");
 needWindow();
 
 const places = { start: 0, middle: 0.5, end: 1 };

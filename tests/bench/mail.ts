@@ -7,6 +7,7 @@ import type { Page } from "playwright-core";
 import { openApplication, scratchFolder } from "../../src/testing/open-application";
 import { median, printFigure } from "./lib/figures";
 import { needWindow } from "./lib/needs";
+import { amount } from "../lib/trial";
 
 const frame = 1000 / 60; // ms
 
@@ -14,7 +15,7 @@ needWindow();
 const { page, end } = await openApplication(profileWithMail());
 await page.getByRole("button", { name: "Mail", exact: true }).click();
 await page.locator(".message-row").first().waitFor();
-await page.waitForTimeout(2_000); // the rows are prepared while nothing else is to be done
+await page.waitForTimeout(amount(2_000, 0)); // the rows are prepared while nothing else is to be done
 
 const searching = await searchTimes(page);
 await page.getByLabel("Mail folder").selectOption("archive");
@@ -30,7 +31,7 @@ printFigure("a key typed into the search over 10,000 rows, beside an empty folde
 await page.getByLabel("Mail folder").selectOption("inbox");
 await page.locator(".message-row").first().waitFor();
 const times: [number[], number[]] = [[], []];
-for (let turn = 0; turn < 5; turn += 1) {
+for (let turn = 0; turn < amount(5); turn += 1) {
   times[0].push(await bareTime(page, largeLetter()));
   times[1].push(await openingTime(page));
 }
@@ -46,7 +47,7 @@ process.exit();
 /** The newest letter is the large one. */
 function profileWithMail(): string {
   const profile = scratchFolder();
-  const inbox = Array.from({ length: 10_000 }, (_, number) => ({
+  const inbox = Array.from({ length: amount(10_000, 10) }, (_, number) => ({
     id: `${number}`,
     subject: `Letter ${number} about the harbour`,
     from_address: `Ada Winter <ada${number % 50}@example.com>`,
@@ -70,7 +71,7 @@ function profileWithMail(): string {
 function largeLetter(): string {
   const row = `<tr><td style="padding: 4px; font: 14px Arial"><p class="text">The <b>harbour</b> has
     <a href="https://harbour.example/">news</a>, and some more words for a long day.</p></td></tr>`;
-  const rows = row.repeat(Math.ceil((1024 * 1024) / row.length));
+  const rows = row.repeat(amount(Math.ceil((1024 * 1024) / row.length)));
   return `<style>.text { margin: 0 }</style><table>${rows}</table>`;
 }
 

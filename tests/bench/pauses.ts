@@ -11,8 +11,10 @@ import type { WorkbookModel } from "../../src/workbook/model/workbook-model";
 import { printFigure } from "./lib/figures";
 import { longBalance, workbookWithFormulas } from "./lib/large-workbook";
 import { needWindow } from "./lib/needs";
+import { endWithout, isTrial } from "../lib/trial";
 import { openDocument } from "./lib/open-document";
 
+if (isTrial) endWithout("a window");
 needWindow();
 
 const sentence = "The quick brown fox jumps over the lazy dog.";

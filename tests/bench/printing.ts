@@ -15,17 +15,15 @@ import { findBrowser } from "../../src/shell/browser/find-browser";
 import { formatCellValue } from "../../src/workbook/formats/format-cell-value";
 import type { WorkbookModel, WorksheetCell } from "../../src/workbook/model/workbook-model";
 import { validateWorkbook } from "../../src/workbook/validate-workbook";
-import { endWithout, isTrial } from "../lib/trial";
+import { amount } from "../lib/trial";
 import { milliseconds, printFigure } from "./lib/figures";
-
-if (isTrial) endWithout("a browser");
 
 await printScript();
 
 /** The best of five runs. */
 async function best(run: () => Promise<unknown> | unknown): Promise<number> {
   const times: number[] = [];
-  for (let i = 0; i < 5; i += 1) {
+  for (let i = 0; i < amount(5); i += 1) {
     const start = performance.now();
     await run();
     times.push(performance.now() - start);
@@ -69,7 +67,7 @@ rmSync(folder, { recursive: true });
 
 // ── A report ─────────────────────────────────────────────────────────────────
 
-const blocks = Array.from({ length: 1_200 }, (_, i): BlockNode => {
+const blocks = Array.from({ length: amount(1_200, 20) }, (_, i): BlockNode => {
   if (i % 20 === 0) return heading(1 + (i % 3), `Chapter ${i}`);
   if (i % 4 !== 1) return paragraph(words);
   return paragraph(words, { type: "footnote", attrs: { text: `${i} ${words.slice(0, 150)}` } });
@@ -89,7 +87,7 @@ printFigure(`${pagination!.pages} pages with 300 notes and contents`, {
 // ── A worksheet ──────────────────────────────────────────────────────────────
 
 const cells: Record<string, WorksheetCell> = {};
-for (let row = 0; row < 5_000; row += 1) {
+for (let row = 0; row < amount(5_000, 20); row += 1) {
   cells[cellName(row, 0)] = { value: `Name ${row}`, type: "text" };
   for (const col of [1, 2, 3])
     cells[cellName(row, col)] = {
@@ -115,7 +113,7 @@ printFigure("the page of a worksheet with 5,000 × 4 cells", {
 
 const sheetPage = createPrintDocument(workbook);
 const shown = texts(workbook);
-const rows = Array.from({ length: 5_000 }, (_, row) =>
+const rows = Array.from({ length: amount(5_000, 20) }, (_, row) =>
   [0, 1, 2, 3].map((col) => `<td>${htmlEscape(shown[row * 4 + col])}</td>`).join(""),
 );
 const table = `<style>table{border-collapse:collapse}td{border:1px solid;height:17pt}</style><table><tr>${rows.join("<tr>")}</table>`;

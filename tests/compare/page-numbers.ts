@@ -20,9 +20,9 @@ import { printPdf, readPages } from "../../src/print/testing/printed-pages";
 import { provideDisplay } from "../../src/shell/testing/display";
 import { openApplication, program, scratchFolder } from "../../src/testing/open-application";
 import { randomFrom } from "./lib/random";
-import { endWithout, isTrial } from "../lib/trial";
+import { amount } from "../lib/trial";
 
-const count = 30;
+const count = amount(30);
 const words = "Some words that run over more than one line of the page. ";
 
 const shortCell = (text: string, type: "tableCell" | "tableHeader" = "tableCell") => ({
@@ -188,7 +188,6 @@ function readPlaces(): Pages {
 }
 
 const [only] = process.argv.slice(2).map(Number);
-if (isTrial) endWithout("a window");
 const display = await provideDisplay();
 const profile = scratchFolder();
 const { page, end } = await openApplication(profile);

@@ -14,10 +14,9 @@ import { documentOf, item, row } from "../../src/documents/testing/documents";
 import { createPrintDocument } from "../../src/print/page/create-print-document";
 import { printPdf, readPages } from "../../src/print/testing/printed-pages";
 import { randomFrom, type Random } from "./lib/random";
-import { endWithout, isTrial } from "../lib/trial";
+import { amount } from "../lib/trial";
 
-const count = 60;
-if (isTrial) endWithout("a browser");
+const count = amount(60);
 
 const filler = (words: number) => "lorem ipsum dolor sit amet ".repeat(words);
 
@@ -86,7 +85,10 @@ function randomDocument(random: Random): RichDocument {
   }
 
   return {
-    ...documentOf({ type: "tableOfContents", attrs: { levels: 2 } }, ...several(50, block)),
+    ...documentOf(
+      { type: "tableOfContents", attrs: { levels: 2 } },
+      ...several(amount(50, 5), block),
+    ),
     layout: {
       paper: random.oneIn(2) ? "A4" : "Letter",
       landscape: random.oneIn(5),

@@ -6,7 +6,7 @@ import { endWithout, isTrial } from "../../lib/trial";
 
 export function needWindow(): void {
   const hasDisplay = process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
-  if (isTrial || !browser || !hasDisplay) endWithout("a display and Chromium, Chrome or Edge");
+  if (!browser || !hasDisplay) endWithout("a display and Chromium, Chrome or Edge");
 }
 
 /** `name` is what its makers call it, `command` what starts it. */
