@@ -131,8 +131,13 @@ else {
     rmSync(scratch, { recursive: true });
   }
   // Each in a process of its own, whose memory nothing else has used.
-  for (const name of Object.keys(worstFiles))
-    spawnSync(process.execPath, [script!, name], { stdio: "inherit" });
+  for (const name of Object.keys(worstFiles)) {
+    const { status } = spawnSync(process.execPath, [script!, name], { stdio: "inherit" });
+    if (status !== 0) {
+      console.log(`${name}: its process has died.`);
+      process.exitCode = 1;
+    }
+  }
 }
 
 async function compareFormats(scratch: string) {
@@ -140,8 +145,11 @@ async function compareFormats(scratch: string) {
   const ownFile = await writeRichDocument(model);
   const imported = withoutState(ownFile);
   const profile = `-env:UserInstallation=file://${scratch}/profile`;
-  const convert = (file: string) => () =>
-    spawnSync("soffice", ["--headless", profile, "--convert-to", "txt", "--outdir", scratch, file]);
+  const convert = (file: string) => () => {
+    const args = ["--headless", profile, "--convert-to", "txt", "--outdir", scratch, file];
+    const { status } = spawnSync("soffice", args, { stdio: "ignore" });
+    if (status !== 0) throw new Error(`LibreOffice could not convert “${file}”.`);
+  };
   const note = path.join(scratch, "note.rtf");
   writeFileSync(note, "{\\rtf1 a}");
   convert(note)(); // the first start makes the profile
