@@ -4,6 +4,7 @@
 import type { Stats } from "node:fs";
 import { readdir } from "node:fs/promises";
 import path from "node:path";
+import { setImmediate as othersTurn } from "node:timers/promises";
 import { entryAt } from "../../core/files/entry-at";
 import { explained } from "../../core/files/explained";
 import { makeFolder } from "../../core/files/make-folder";
@@ -139,6 +140,7 @@ async function checkedPhoto(
   const item = localItem(file);
   if (!item) throw new Error("Choose regular PNG or JPEG files up to 20 MiB each.");
   const bytes = readLocal(item);
+  await othersTurn(); // with 20 MiB, each of these steps takes its time
   const { width, height, mime } = photoHeader(bytes);
   await validatePhoto(bytes);
   const extension = mime === "image/png" ? "png" : "jpg";
