@@ -122,6 +122,11 @@ test("gives the channel to the page alone, and loads nothing from outside", asyn
   expect(closeRequest).not.toHaveBeenCalled();
 });
 
+test.runIf(process.platform === "linux")("nobody can call once the window has its page", () => {
+  const { stdout } = spawnSync("ss", ["-Hltnp"], { encoding: "utf8" });
+  expect(stdout).not.toContain(`pid=${process.pid},`);
+});
+
 test("gives a page no way around its private addresses, and no rights", async () => {
   const outside = createSocket("udp4").bind(0, "127.0.0.1");
   onTestFinished(() => void outside.close());

@@ -3,7 +3,7 @@
 
 import { once } from "node:events";
 import { readFile } from "node:fs/promises";
-import { createServer, type AddressInfo } from "node:net";
+import { createServer, type AddressInfo, type Server } from "node:net";
 import type { AddressAnswer, AddressHandler, AppWindow, Sender, WindowOptions } from "../shell";
 import { answerRequests, type AskedBy } from "./answer-requests";
 import {
@@ -88,7 +88,8 @@ export class Browser {
 
   async #start(arguments_: string[]) {
     await prepareProfile(this.profile);
-    arguments_.push(findNobody(`MAP ${openingHost} ${await silentAddress()}`));
+    const silence = await silentServer();
+    arguments_.push(findNobody(`MAP ${openingHost} ${addressOf(silence)}`));
     const running = startBrowser(this.profile, arguments_, () => void this.#endWindows());
     const { browser } = running.protocol;
     browser.on<{ sessionId: string; targetInfo: TargetInfo }>(
@@ -102,7 +103,10 @@ export class Browser {
     await Promise.all([
       answerRequests(browser, {
         handlerOf: (space) => this.#handlerOf(space),
-        mayLoad: (url, asked) => this.#mayLoad(url, asked),
+        mayLoad: (url, asked) => {
+          silence.close(); // from now on, all pages are asked for here
+          return this.#mayLoad(url, asked);
+        },
       }),
       browser.send("Target.setAutoAttach", {
         autoAttach: true,
@@ -175,15 +179,20 @@ export class Browser {
  * answer it. While it waits, it makes a process for pages of this site, and is given the right one.
  * An error page would be in the way of that.
  */
-async function silentAddress(): Promise<string> {
-  const server = createServer((caller) => {
-    caller.on("error", () => {}).on("close", () => server.close());
-    caller.unref();
-  });
+async function silentServer(): Promise<Server> {
+  // What callers say is read, or their end would go unnoticed.
+  const server = createServer((caller) =>
+    caller
+      .on("error", () => {})
+      .resume()
+      .unref(),
+  );
   server.listen(0, "127.0.0.1").unref();
   await once(server, "listening");
-  return `127.0.0.1:${(server.address() as AddressInfo).port}`;
+  return server;
 }
+
+const addressOf = (server: Server) => `127.0.0.1:${(server.address() as AddressInfo).port}`;
 
 const openingAddress = (name: string) => toLoadable(`tamwick://opening/${windowMark}${name};`);
 const openingHost = new URL(openingAddress("")).host;
