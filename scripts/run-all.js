@@ -10,13 +10,14 @@ import { prepare } from "./preparation.js";
 
 const [folder, word = "", ...args] = process.argv.slice(2);
 prepare(); // most of them open the application
-const { bundledScript } = await import("./bundled-script.js");
-const scripts = readdirSync(folder).filter((name) => name.endsWith(".ts") && name.includes(word));
+const { bundledScripts } = await import("./bundled-scripts.js");
+const scripts = readdirSync(folder)
+  .filter((name) => name.endsWith(".ts") && name.includes(word))
+  .map((name) => path.join(folder, name));
 let failed = 0;
 
-for (const name of scripts) {
-  console.log(`\n# ${path.basename(name, ".ts")}`);
-  const program = await bundledScript(path.join(folder, name));
+for (const [script, program] of await bundledScripts(scripts)) {
+  console.log(`\n# ${path.basename(script, ".ts")}`);
   const { status } = spawnSync(process.execPath, [...program, ...args], { stdio: "inherit" });
   if (status !== 0) failed += 1;
 }

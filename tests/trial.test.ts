@@ -6,7 +6,7 @@ import { readdirSync } from "node:fs";
 import path from "node:path";
 import { text } from "node:stream/consumers";
 import { afterAll, expect, test } from "vitest";
-import { bundledScript } from "../scripts/bundled-script.js";
+import { bundledScripts } from "../scripts/bundled-scripts.js";
 import { provideDisplay } from "../src/shell/testing/display";
 
 const scripts = ["tests/bench", "tests/compare"].flatMap((folder) =>
@@ -18,8 +18,10 @@ const scripts = ["tests/bench", "tests/compare"].flatMap((folder) =>
 const display = await provideDisplay();
 afterAll(display.end);
 
-test.concurrent.each(scripts)("%s can run", async (script) => {
-  const child = spawn(process.execPath, await bundledScript(script), {
+const programs: [script: string, startedBy: string[]][] = await bundledScripts(scripts);
+
+test.concurrent.each(programs)("%s can run", async (_, startedBy) => {
+  const child = spawn(process.execPath, startedBy, {
     env: { ...process.env, TRIAL: "1" },
   });
   const [[status], ...printed] = await Promise.all([

@@ -16,46 +16,51 @@ import {
 } from "../../src/testing/open-application";
 import { median, printFigure } from "./lib/figures";
 import { needWindow } from "./lib/needs";
-import { endWithout, isTrial } from "../lib/trial";
+import { amount, isTrial } from "../lib/trial";
+import { endBenchmark, sharedInTrial } from "./lib/shared-window";
 import { typeKeys } from "./lib/typing";
 
 declare const window: { tamwick: Tamwick };
 
-const mebibyte = 1024 * 1024;
+const mebibyte = amount(1024 * 1024, 1024); // one KiB in a trial
 
-if (isTrial) endWithout("a window");
 needWindow();
+const first = scratchFolder();
+const newProfile = () => (isTrial ? first : scratchFolder());
+const open = sharedInTrial(openApplication);
+const openBare = isTrial ? open : openBareBrowser;
 
 await launch();
 await secondStart();
 await texts();
 await stateWithLargeDrafts();
 await closing();
-process.exit();
+await endBenchmark();
 
 async function launch() {
-  const profile = scratchFolder();
-  writeDrafts(profile, 50, mebibyte);
+  const profile = newProfile();
+  writeDrafts(profile, amount(50), mebibyte);
   const files = path.join(profile, "Tamwick", "Documents");
   mkdirSync(files, { recursive: true });
-  for (let index = 0; index < 5_000; index++) writeFileSync(path.join(files, `${index}.txt`), "");
+  for (let index = 0; index < amount(5_000); index++)
+    writeFileSync(path.join(files, `${index}.txt`), "");
   const bare = scratchFolder();
   printFigure("Launch to shown window, 50 drafts, 5,000 files", {
-    time: await shownAfter(() => openApplication(profile)),
-    comparison: await shownAfter(() => openBareBrowser(bare)),
+    time: await shownAfter(() => open(profile)),
+    comparison: await shownAfter(() => openBare(bare)),
     mark: 1.5,
   });
 }
 
 async function secondStart() {
-  const profile = scratchFolder();
-  const first = await openApplication(profile);
+  const profile = newProfile();
+  const first = await open(profile);
   const file = path.join(profile, "note.txt");
   writeFileSync(file, "");
   const empty = path.join(profile, "empty.mjs");
   writeFileSync(empty, "");
   const run = (...args: string[]) =>
-    medianTime(9, async () => void spawnSync(process.execPath, args, { stdio: "inherit" }));
+    medianTime(amount(9), async () => void spawnSync(process.execPath, args, { stdio: "inherit" }));
   const comparison = await run(empty);
   printFigure("Second start that hands over a file", {
     time: await run(program, `--tamwick-profile=${profile}`, "--tamwick-open", file),
@@ -67,8 +72,8 @@ async function secondStart() {
 
 /** Each beside a text of one line, which takes the start of a second process and a frame, too. */
 async function texts() {
-  const profile = scratchFolder();
-  const { page, end } = await openApplication(profile);
+  const profile = newProfile();
+  const { page, end } = await open(profile);
   const measure = async (name: string, text: string) => {
     const file = path.join(profile, `${name}.txt`);
     writeFileSync(file, text);
@@ -79,8 +84,8 @@ async function texts() {
   const short = await measure("one line", "A line");
   const long = {
     "4 MiB": longText(),
-    "100,000 lines": "A line\n".repeat(100_000),
-    "1,000,000 lines": "\n".repeat(1_000_000),
+    "100,000 lines": "A line\n".repeat(amount(100_000)),
+    "1,000,000 lines": "\n".repeat(amount(1_000_000)),
   };
   for (const [name, text] of Object.entries(long)) {
     const { opening, key } = await measure(name, text);
@@ -108,11 +113,11 @@ async function handedOver(page: Page, profile: string, file: string): Promise<nu
 }
 
 async function stateWithLargeDrafts() {
-  const profile = scratchFolder();
-  writeDrafts(profile, 50, 5 * mebibyte);
-  const { page, end } = await openApplication(profile);
+  const profile = newProfile();
+  writeDrafts(profile, amount(50), 5 * mebibyte);
+  const { page, end } = await open(profile);
   const ask = (command: "state" | "pdfCancel") =>
-    medianTime(15, () =>
+    medianTime(amount(15), () =>
       page.evaluate((name) => window.tamwick.request(name).then(() => {}), command),
     );
   await ask("state");
@@ -127,15 +132,15 @@ async function stateWithLargeDrafts() {
 
 /** From the wish to close until the first question, with ten large texts just changed. */
 async function closing() {
-  const profile = scratchFolder();
+  const profile = newProfile();
   const asked = path.join(profile, "asked");
   const dialogs = path.join(profile, "tools", "zenity");
   mkdirSync(path.dirname(dialogs), { recursive: true });
   writeFileSync(dialogs, `#!/bin/sh\n[ "$1" = --version ] && exit 0\ntouch "${asked}"\nexit 1\n`);
   chmodSync(dialogs, 0o755);
-  const { page, end } = await openApplication(profile);
+  const { page, end } = await open(profile);
   page.on("dialog", () => {}); // or the question before closing would be answered here
-  for (const file of writeTexts(profile, 10)) {
+  for (const file of writeTexts(profile, amount(10))) {
     spawnSync(process.execPath, [program, `--tamwick-profile=${profile}`, "--tamwick-open", file]);
     await page.getByTitle(path.basename(file)).first().waitFor({ timeout: 0 });
   }
@@ -154,13 +159,13 @@ async function closing() {
 
 async function shownAfter(open: () => Promise<Opened>): Promise<number> {
   const times: number[] = [];
-  for (let run = 0; run < 6; run++) {
+  for (let run = 0; run < amount(6); run++) {
     const { shownAfter, end } = await open();
     await end();
-    // The first one reads everything from the disk.
-    if (run > 0) times.push(shownAfter);
+    times.push(shownAfter);
   }
-  return median(times);
+  // The first one reads everything from the disk.
+  return median(times.slice(amount(1, 0)));
 }
 
 async function medianTime(runs: number, run: () => Promise<void>): Promise<number> {

@@ -7,14 +7,16 @@ import type { Page } from "playwright-core";
 import { openApplication, scratchFolder } from "../../src/testing/open-application";
 import { printFigure } from "./lib/figures";
 import { needWindow } from "./lib/needs";
+import { endBenchmark, sharedInTrial } from "./lib/shared-window";
 import { amount } from "../lib/trial";
 
 const day = 86_400_000; // ms
 const months = amount(24, 2);
 
 needWindow();
-const few = await calendarWith(100, 60);
-const many = await calendarWith(amount(10_000, 200), amount(1_500, 60));
+const openCalendar = sharedInTrial(calendarWith);
+const few = await openCalendar(100, 60);
+const many = await openCalendar(10_000, 1_500);
 const times: [number[], number[]] = [[], []];
 // In turns, so that a busy machine slows them alike.
 for (let month = 0; month < months; month += 1) {
@@ -25,7 +27,7 @@ const [comparison, time] = times.map((each) => each.sort((a, b) => a - b)[months
 printFigure("Next month with 10,000 appointments", { time, comparison, mark: 2 });
 await few.end();
 await many.end();
-process.exit();
+await endBenchmark();
 
 /** So many appointments, spread over so many days around today. */
 async function calendarWith(count: number, days: number) {

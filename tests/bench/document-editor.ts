@@ -10,30 +10,31 @@ import { openBareBrowser, scratchFolder } from "../../src/testing/open-applicati
 import type { showBareToolkit } from "./lib/bare-toolkit";
 import { median, printFigure } from "./lib/figures";
 import { needWindow } from "./lib/needs";
-import { endWithout, isTrial } from "../lib/trial";
-import { openDocument } from "./lib/open-document";
+import { amount } from "../lib/trial";
+import { openDocument as openDocumentAlone } from "./lib/open-document";
+import { endBenchmark, sharedInTrial } from "./lib/shared-window";
 import { drawnAfter, nineteenOfTwenty, typeKeys } from "./lib/typing";
 
 declare const window: Window & { showBareToolkit: typeof showBareToolkit };
 
-if (isTrial) endWithout("a window");
 needWindow();
+const openDocument = sharedInTrial(openDocumentAlone);
 
 const places = { start: 0, middle: 0.5, end: 1 };
 /** In milliseconds. How long a key waits for the next one is chance. */
 const frame = 1_000 / 60;
 
-const long = longDocument();
+const long = longDocument({ paragraphs: amount(3_900, 50) });
 const bare = await bareToolkit(long);
 await longDocumentInEditor();
 await shortDocumentInEditor();
 await replaceAndAccept();
-process.exit();
+await endBenchmark();
 
 async function longDocumentInEditor() {
   // In turns, so that a machine that changes its pace slows both alike.
   const [openings, alone]: [number[], number[]] = [[], []];
-  for (let i = 0; i < 9; i += 1)
+  for (let i = 0; i < amount(9); i += 1)
     for (const [times, open] of [
       [openings, () => openDocument(long)] as const,
       [alone, bare.open] as const,
@@ -128,7 +129,7 @@ async function typeAt(page: Page, share: number): Promise<number[]> {
   const paragraphs = page.locator(".document-content > p");
   const chosen = paragraphs.nth(Math.floor(((await paragraphs.count()) - 20) * share) + 10);
   await chosen.scrollIntoViewIfNeeded();
-  await page.waitForTimeout(1_000);
+  await page.waitForTimeout(amount(1_000, 0));
   await chosen.click({ position: { x: 40, y: 10 } });
   await typeKeys(page, 5); // the first ones warm up
   return typeKeys(page, 40);
@@ -137,7 +138,7 @@ async function typeAt(page: Page, share: number): Promise<number[]> {
 /** The draft leaves some half a second after the last key. */
 async function typeAfterPauses(page: Page): Promise<number[]> {
   const times: number[] = [];
-  for (let pause = 400; pause <= 800; pause += 50) {
+  for (let pause = 400; pause <= amount(800, 400); pause += 50) {
     await typeKeys(page, 1, pause);
     times.push(...(await typeKeys(page, 6, 20)));
   }
@@ -154,12 +155,13 @@ async function bareToolkit({ doc }: RichDocument) {
     define: { "process.env.NODE_ENV": '"production"' },
   });
   const content = { ...doc, content: doc.content!.flatMap(withoutExtras) };
-  const open = async () => {
-    const { page, end } = await openBareBrowser(scratchFolder());
+  const open = sharedInTrial(async () => {
+    const opened = await openBareBrowser(scratchFolder());
+    const { page } = opened;
     await page.addScriptTag({ content: outputFiles[0]!.text });
     const opening = await page.evaluate((doc) => window.showBareToolkit(doc), content);
-    return { page, end, opening };
-  };
+    return { ...opened, opening };
+  });
   const { page, end } = await open();
   const typing = new Map<number, number[]>();
   for (const share of Object.values(places)) typing.set(share, await typeAt(page, share));

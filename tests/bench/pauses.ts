@@ -11,22 +11,33 @@ import type { WorkbookModel } from "../../src/workbook/model/workbook-model";
 import { printFigure } from "./lib/figures";
 import { longBalance, workbookWithFormulas } from "./lib/large-workbook";
 import { needWindow } from "./lib/needs";
-import { endWithout, isTrial } from "../lib/trial";
-import { openDocument } from "./lib/open-document";
+import { amount, isTrial } from "../lib/trial";
+import { openDocument as openDocumentAlone } from "./lib/open-document";
+import { endBenchmark, sharedInTrial } from "./lib/shared-window";
 
-if (isTrial) endWithout("a window");
 needWindow();
 
+const quiet = amount(1_000, 50); // ms
 const sentence = "The quick brown fox jumps over the lazy dog.";
-const paragraphs = documentOf(...Array.from({ length: 5_000 }, () => paragraph(text(sentence))));
+const paragraphs = documentOf(
+  ...Array.from({ length: amount(5_000) }, () => paragraph(text(sentence))),
+);
 const cells = Array.from({ length: 5 }, () => cell("cell"));
 const table = documentOf({
   type: "table",
-  content: Array.from({ length: 700 }, () => row(...cells)),
+  content: Array.from({ length: amount(700) }, () => row(...cells)),
 });
 const line = `<p style="margin: 0 0 8pt"><span style="font: 11pt Arial">${sentence}</span></p>`;
-const long = longDocument();
+const long = longDocument({ paragraphs: amount(3_900, 5) });
 const untracked = { ...long, review: { ...long.review!, enabled: false } };
+
+const openDocument = sharedInTrial(openDocumentAlone);
+const openWorkbook = sharedInTrial(openWorkbookAlone);
+if (isTrial) {
+  // One document for all parts, with what each of them needs.
+  const content = [paragraphs, untracked, table].flatMap(({ doc }) => doc.content!);
+  await openDocument({ ...untracked, doc: { type: "doc", content } });
+}
 
 let { page, end } = await openDocument(paragraphs);
 await selectAll();
@@ -41,6 +52,7 @@ await pause("the undo of the numbers", press("Control+z"));
 await click("Layout")();
 await pause("two columns", await columns(2));
 await pause("one column", await columns(1));
+await click("Home")(); // where the next part begins, if it shares the window
 await end();
 
 ({ page, end } = await openDocument(untracked));
@@ -60,16 +72,20 @@ await page.keyboard.press("Escape");
 await pause("a new document", press("Control+n"));
 await pause("pasting 20,000 nodes", press("Control+v"));
 await pause("the other tab", () => page.locator(".file-tab button").first().click());
+await click("Home")();
 await end();
 
 ({ page, end } = await openDocument(table));
-await page.click("td >> nth=0");
-await page.click("td >> nth=-1", { modifiers: ["Shift"] });
+await page.click("td:visible >> nth=0");
+await page.click("td:visible >> nth=-1", { modifiers: ["Shift"] });
 await pause("bullets for 3,500 cells", click("Bullets"));
 await pause("numbers for them", click("Numbering"));
 await pause("no numbers again", click("Numbering"));
 await selectAll();
-await pause("pasting 4,900 paragraphs of a web page over them", pasteHtml(line.repeat(4_900)));
+await pause(
+  "pasting 4,900 paragraphs of a web page over them",
+  pasteHtml(line.repeat(amount(4_900))),
+);
 await end();
 
 ({ page, end } = await openWorkbook(workbookWithFormulas()));
@@ -92,6 +108,7 @@ await page.locator('[data-cell="B2"]').click();
 await click("Insert")();
 await pause("a new row", click("Insert rows above"));
 await pause("its undo", press("Control+z"));
+await click("Home")();
 await end();
 
 const balance = await openWorkbook(longBalance());
@@ -107,9 +124,9 @@ await unwatchedPause("trying out a formula behind 60,000 others", balance.profil
   field.setRangeText("=Sheet4!D5000");
   field.dispatchEvent(new Event("input", { bubbles: true }));
 });
-await page.getByText("Result in F1: 821226450").waitFor();
+await page.getByText(`Result in F1: ${amount(821226450, 0)}`).waitFor();
 await end();
-process.exit();
+await endBenchmark();
 
 function press(keys: string) {
   return () => page.keyboard.press(keys);
@@ -125,13 +142,13 @@ function choose(list: string, label: string) {
 }
 
 async function selectAll() {
-  await page.locator(".document-content").click();
+  await page.locator(".document-content:visible").click();
   await page.keyboard.press("Control+a");
 }
 
 function pasteHtml(html: string) {
   return () =>
-    page.locator(".document-content").evaluate((content, html) => {
+    page.locator(".document-content:visible").evaluate((content, html) => {
       const clipboardData = new DataTransfer();
       clipboardData.setData("text/html", html);
       content.dispatchEvent(new ClipboardEvent("paste", { clipboardData, cancelable: true }));
@@ -143,7 +160,7 @@ async function selectCells(range: string) {
   await page.keyboard.press("Enter");
 }
 
-async function openWorkbook(model: WorkbookModel) {
+async function openWorkbookAlone(model: WorkbookModel) {
   const profile = scratchFolder();
   const file = path.join(profile, "workbook.xlsx");
   writeFileSync(file, await writeWorkbook(model));
@@ -160,7 +177,7 @@ async function columns(count: number) {
 }
 
 async function pause(command: string, run: () => Promise<unknown>) {
-  const longest = page.evaluate(longestPause);
+  const longest = page.evaluate(longestPause, quiet);
   await run();
   printPause(command, await longest);
 }
@@ -172,12 +189,12 @@ async function pause(command: string, run: () => Promise<unknown>) {
  */
 async function unwatchedPause(command: string, profile: string, run: () => void) {
   await page.evaluate(`setTimeout(async () => {
-    const longest = (${longestPause})();
+    const longest = (${longestPause})(${quiet});
     (${run})();
     document.documentElement.dataset.longest = await longest;
   }, 1_000)`);
   await page.context().browser()!.close();
-  await new Promise((resolve) => setTimeout(resolve, 12_000));
+  await new Promise((resolve) => setTimeout(resolve, amount(12_000, 3_000)));
   page = await connectedPage(profile);
   const longest = page.locator("html[data-longest]");
   printPause(command, Number(await longest.getAttribute("data-longest")));
@@ -187,12 +204,12 @@ function printPause(command: string, time: number) {
   printFigure(`the longest pause of ${command}`, { time, comparison: 1_000, mark: 1 });
 }
 
-/** Runs in the page, until it has been quiet for a second, and for ten at the most. */
-async function longestPause(): Promise<number> {
+/** Runs in the page, until it has been quiet for so long, and for ten seconds at the most. */
+async function longestPause(quiet: number): Promise<number> {
   let longest = 0;
   const start = performance.now();
   let last = start;
-  for (let noticed = last; last - noticed < 1_000 && last - start < 10_000;) {
+  for (let noticed = last; last - noticed < quiet && last - start < 10_000;) {
     const now = await new Promise<number>((frame) => requestAnimationFrame(frame));
     if (now - last > 100) noticed = now;
     longest = Math.max(longest, now - last);

@@ -37,7 +37,8 @@ process.exit();
 async function makePhotos(folder: string, { quality, blur }: { quality: number; blur: number }) {
   const noise = { type: "gaussian", mean: 128, sigma: 20 } as const;
   for (let i = 0; i < amount(10); i += 1) {
-    const create = { width: 4000, height: 3000, channels: 3, background: "#369", noise } as const;
+    const size = { width: amount(4000, 400), height: amount(3000, 300) };
+    const create = { ...size, channels: 3, background: "#369", noise } as const;
     const photo = sharp({ create }).blur(blur).jpeg({ quality });
     await photo.toFile(path.join(folder, `${i}.jpg`));
   }

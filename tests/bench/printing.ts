@@ -10,15 +10,18 @@ import { cellName } from "../../src/formula/cell-address";
 import { createPrintDocument } from "../../src/print/page/create-print-document";
 import { htmlEscape } from "../../src/print/page/html-escape";
 import type { PrintDocument } from "../../src/print/page/print-document";
-import { printPdf, printScript } from "../../src/print/testing/printed-pages";
+import { openPrinter, printPdf, printScript } from "../../src/print/testing/printed-pages";
 import { findBrowser } from "../../src/shell/browser/find-browser";
 import { formatCellValue } from "../../src/workbook/formats/format-cell-value";
 import type { WorkbookModel, WorksheetCell } from "../../src/workbook/model/workbook-model";
 import { validateWorkbook } from "../../src/workbook/validate-workbook";
-import { amount } from "../lib/trial";
+import { amount, isTrial } from "../lib/trial";
 import { milliseconds, printFigure } from "./lib/figures";
 
 await printScript();
+// In a trial, one browser prints everything.
+const shared = isTrial ? await openPrinter() : undefined;
+const print = shared?.print ?? printPdf;
 
 /** The best of five runs. */
 async function best(run: () => Promise<unknown> | unknown): Promise<number> {
@@ -59,7 +62,7 @@ const browserAlone = [
 ];
 
 printFigure("a letter of one page", {
-  time: await best(() => printPdf(createPrintDocument(letter))),
+  time: await best(() => print(createPrintDocument(letter))),
   comparison: await best(() => spawnSync(findBrowser()!, browserAlone)),
   mark: 1,
 });
@@ -77,10 +80,10 @@ const report: RichDocument = {
   layout: { pageNumbers: true },
 };
 const reportPage = createPrintDocument(report);
-const { pagination } = await printPdf(reportPage);
+const { pagination } = await print(reportPage);
 printFigure(`${pagination!.pages} pages with 300 notes and contents`, {
-  time: await best(() => printPdf(reportPage)),
-  comparison: await best(() => printPdf(plain(reportPage))),
+  time: await best(() => print(reportPage)),
+  comparison: await best(() => print(plain(reportPage))),
   mark: 2,
 });
 
@@ -118,9 +121,10 @@ const rows = Array.from({ length: amount(5_000, 20) }, (_, row) =>
 );
 const table = `<style>table{border-collapse:collapse}td{border:1px solid;height:17pt}</style><table><tr>${rows.join("<tr>")}</table>`;
 printFigure("the worksheet as PDF", {
-  time: await best(() => printPdf(sheetPage)),
+  time: await best(() => print(sheetPage)),
   comparison: await best(() =>
-    printPdf({ ...sheetPage, paginated: false, html: `<!doctype html>${table}` }),
+    print({ ...sheetPage, paginated: false, html: `<!doctype html>${table}` }),
   ),
   mark: 1.5,
 });
+await shared?.close();

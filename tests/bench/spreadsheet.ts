@@ -17,16 +17,18 @@ import {
 } from "../../src/testing/open-application";
 import { printFigure } from "./lib/figures";
 import { workbookWithFormulas } from "./lib/large-workbook";
-import { endWithout, isTrial } from "../lib/trial";
+import { endBenchmark, sharedInTrial } from "./lib/shared-window";
+import { amount } from "../lib/trial";
 
 const large = workbookWithFormulas();
+const open = sharedInTrial(openWorkbook);
+const mostRuns = amount(100); // of one action: no figure takes so many
 
-if (isTrial) endWithout("a window");
 const display = await provideDisplay();
 await edits();
 await scrolling();
 display.end();
-process.exit();
+await endBenchmark();
 
 async function edits() {
   const small = await open(largeWorkbook(1, 100));
@@ -47,8 +49,8 @@ async function edits() {
   const letter = await letterTime(page);
   printFigure("A letter typed in the cell editor", { time: letter, comparison: 16, mark: 1 });
   console.log(`The same in a bare input: ${(await bareLetterTime()).toFixed(1)} ms`);
-  const thousand = await pasteTime(page, 1_000);
-  const paste = await pasteTime(page, 10_000);
+  const thousand = await pasteTime(page, amount(1_000, 20));
+  const paste = await pasteTime(page, amount(10_000, 20));
   printFigure("Pasting 10,000 fields", { time: paste, comparison: 500, mark: 1 });
   printFigure("The same, and 1,000 fields", { time: paste, comparison: thousand, mark: 12 });
   await memory(page);
@@ -66,8 +68,8 @@ async function memory(page: Page) {
     return usedSize / 1024 ** 2;
   };
   const before = await used();
-  for (let commit = 0; commit < 50; commit++) await typeAndEnter(page);
-  await page.waitForTimeout(3_000); // until all are checked and drafted
+  for (let commit = 0; commit < amount(50); commit++) await typeAndEnter(page);
+  await page.waitForTimeout(amount(3_000, 0)); // until all are checked and drafted
   const grown = (await used()) - before;
 
   const text = JSON.stringify(large);
@@ -118,13 +120,13 @@ function filteredWorkbook(): WorkbookModel {
   return { ...large, sheets: [sheet, ...others] };
 }
 
-async function open(model: WorkbookModel): Promise<Opened> {
+async function openWorkbook(model: WorkbookModel): Promise<Opened> {
   const profile = scratchFolder();
   const file = path.join(profile, "workbook.xlsx");
   writeFileSync(file, writeWorkbook(model));
   const opened = await openApplication(profile, "--tamwick-open", file);
   await opened.page.getByRole("grid").waitFor();
-  await opened.page.evaluate(installHelpers);
+  await opened.page.evaluate(installHelpers, mostRuns);
   return opened;
 }
 
@@ -139,7 +141,7 @@ type Helpers = {
 
 declare const window: { helpers: Helpers; copies?: unknown[] };
 
-function installHelpers() {
+function installHelpers(mostRuns: number) {
   const helpers: Helpers = {
     drawn: () =>
       new Promise((drawn) => {
@@ -153,11 +155,11 @@ function installHelpers() {
     },
     async median(runs, run) {
       const times: number[] = [];
-      for (let index = 0; index < runs; index++) {
+      for (let index = 0; index < Math.min(runs, mostRuns); index++) {
         times.push(await run());
         await new Promise((resolve) => setTimeout(resolve, 100)); // as people pause
       }
-      return times.sort((a, b) => a - b)[runs >> 1]!;
+      return times.sort((a, b) => a - b)[times.length >> 1]!;
     },
   };
   Object.assign(window, { helpers });
@@ -207,7 +209,7 @@ async function letterTime(page: Page): Promise<number> {
 async function bareLetterTime(): Promise<number> {
   const { page, end } = await openBareBrowser(scratchFolder());
   await page.setContent("<input autofocus>");
-  await page.evaluate(installHelpers);
+  await page.evaluate(installHelpers, mostRuns);
   await page.locator("input").click();
   const time = await letters(page);
   await end();
@@ -267,18 +269,21 @@ async function insertionTime(page: Page): Promise<number> {
 
 /** While the grid scrolls by half its height with every frame, and then by single rows. */
 function frameTimes(page: Page): Promise<number[]> {
-  return page.evaluate(async () => {
-    const grid = document.querySelector('[role="grid"]')!;
-    const times: number[] = [];
-    let last = 0;
-    for (let frame = 0; frame < 300; frame++) {
-      const now = await new Promise<number>(requestAnimationFrame);
-      if (last) times.push(now - last);
-      last = now;
-      grid.scrollTop += frame < 150 ? grid.clientHeight / 2 : 30;
-    }
-    return times;
-  });
+  return page.evaluate(
+    async (count) => {
+      const grid = document.querySelector('[role="grid"]')!;
+      const times: number[] = [];
+      let last = 0;
+      for (let frame = 0; frame < count; frame++) {
+        const now = await new Promise<number>(requestAnimationFrame);
+        if (last) times.push(now - last);
+        last = now;
+        grid.scrollTop += frame < count / 2 ? grid.clientHeight / 2 : 30;
+      }
+      return times;
+    },
+    amount(300, 10),
+  );
 }
 
 /** Bytes on their way to the main process until its draft is written. */

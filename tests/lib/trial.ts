@@ -1,6 +1,6 @@
 // `npm test` starts every benchmark and comparison for a trial, so that one that can't run any more
 // is noticed. Nothing is repeated then, amounts are small, and it ends where another program is
-// needed, or a window again and again, which would take longer than all the rest.
+// needed.
 
 export const isTrial = process.env.TRIAL === "1";
 

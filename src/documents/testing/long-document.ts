@@ -6,7 +6,6 @@ import type { BlockNode, InlineNode, Mark, RichDocument } from "../model/rich-do
 import { heading, paragraph, text } from "./documents";
 import { noisePng, pngUrl } from "./pictures";
 
-const paragraphs = 3_900;
 const date = "2024-05-31T09:00:00Z";
 const author = "Ada Lovelace";
 const words = "The quick brown fox jumps over the lazy dog while nobody looks.".split(" ");
@@ -14,7 +13,7 @@ const words = "The quick brown fox jumps over the lazy dog while nobody looks.".
 const sentence = (seed: number) =>
   Array.from({ length: 5 }, (_, i) => words[(seed * 7 + i * 3) % words.length]).join(" ");
 
-export function longDocument({ pictures = 0 } = {}): RichDocument {
+export function longDocument({ pictures = 0, paragraphs = 3_900 } = {}): RichDocument {
   const comments: DocumentComment[] = [];
   const content: BlockNode[] = [{ type: "tableOfContents", attrs: { levels: 3 } }];
   for (let i = 0; i < paragraphs; i += 1) {

@@ -6,6 +6,7 @@ import path from "node:path";
 import type { RichDocument } from "../../../src/documents/model/rich-document";
 import { writeRichDocument } from "../../../src/documents/word/write-document";
 import { openApplication, scratchFolder } from "../../../src/testing/open-application";
+import { amount } from "../../lib/trial";
 
 /** `opening` is in milliseconds, from the choice until the text is drawn. */
 export async function openDocument(model: RichDocument) {
@@ -19,13 +20,14 @@ export async function openDocument(model: RichDocument) {
     `#!/bin/sh\n[ "$1" = --version ] || { touch "${profile}/chosen"; echo "${file}"; }\n`,
   );
   chmodSync(dialogs, 0o755);
-  const { page, end } = await openApplication(profile);
-  await page.waitForTimeout(3_000); // the start itself is over then
+  const opened = await openApplication(profile);
+  const { page } = opened;
+  await page.waitForTimeout(amount(3_000, 0)); // the start itself is over then
 
   const shown = page.evaluate(untilShown);
   await page.getByRole("button", { name: "Open", exact: true }).click();
   const shownAt = await shown;
-  return { page, end, opening: shownAt - statSync(path.join(profile, "chosen")).mtimeMs };
+  return { ...opened, opening: shownAt - statSync(path.join(profile, "chosen")).mtimeMs };
 }
 
 /** Runs in the page. The time of day in milliseconds when the text has been drawn. */
