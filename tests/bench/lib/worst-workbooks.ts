@@ -17,6 +17,7 @@ import {
 import { validateOfficeArchive } from "../../../src/core/office/zip/read-archive";
 import { writeOfficeArchive } from "../../../src/core/office/zip/write-archive";
 import type { WorkbookModel } from "../../../src/workbook/model/workbook-model";
+import { amount } from "../../lib/trial";
 
 const sheet = { name: "A", merges: [], columnWidths: new Map<number, number>() };
 const cells = new Map([["A1", { type: "number" as const, value: 1 }]]);
@@ -28,7 +29,7 @@ const oneCell = { sheets: [{ ...sheet, cells }], date1904: false, names: [] };
 
 type WorstFile = { name: string; extension: string; file: () => Uint8Array };
 
-const size = 10 * 1024 * 1024;
+const size = amount(10 * 1024 * 1024, 1024);
 
 /** As many times as there is room between the start and the end. */
 function filled(repeated: string, start = "", end = ""): () => Uint8Array {
