@@ -31,7 +31,8 @@ test("a preview zooms, exports, prints and closes", async () => {
   await page.getByRole("button", { name: "Print preview" }).click();
   const preview = await opened;
   await preview.getByText("Preparing the pages…").waitFor();
-  const press = (name: string) => preview.getByRole("button", { name }).click();
+  // Below a mouse that rests, a button shows its hint: one more window.
+  const press = (name: string) => preview.getByRole("button", { name }).press("Enter");
 
   await press("Zoom in");
   await preview.getByText("110%").waitFor();
