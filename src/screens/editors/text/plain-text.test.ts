@@ -61,7 +61,7 @@ test("a text is written as in any field", async () => {
   } finally {
     await screens.close();
   }
-}, 60_000);
+});
 
 async function dragToEnd(page: Page, line: Locator) {
   const { x, y } = (await line.boundingBox())!;
