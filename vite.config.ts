@@ -66,17 +66,18 @@ export default defineConfig({
   plugins: [fakeTamwick, officeFonts, compiledAhead],
   build: {
     outDir: path.resolve(import.meta.dirname, "build/pages"),
-    emptyOutDir: true,
+    emptyOutDir: false, // `scripts/build.js` fills it page by page
     target: "chrome120",
     // Pages load fonts and pictures from their own address only.
     assetsInlineLimit: 0,
+    modulePreload: { polyfill: false }, // browsers have it
     chunkSizeWarningLimit: 1000, // kB: they come from the disk
     rollupOptions: {
-      input: {
-        index: path.join(root, "index.html"),
-        "video-window": path.join(root, "video-window.html"),
-        "print-preview": path.join(root, "print-preview.html"),
-        paper: path.join(root, "paper.html"),
+      output: {
+        // The browser reads the libraries beside our own code, each on a thread.
+        codeSplitting: {
+          groups: [{ name: "libraries", test: /node_modules/, tags: ["$initial"] }],
+        },
       },
       onwarn(warning, warn) {
         // Icons mark themselves for servers that draw pages. There is none here.

@@ -1,7 +1,7 @@
 // `npm run build`: makes the bundles. The main process becomes `build/main.js`,
 // the pages go to `build/pages`.
 
-import { cpSync, mkdirSync, writeFileSync } from "node:fs";
+import { cpSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { build as bundle } from "esbuild";
 import { build as bundlePages } from "vite";
 import { builtFromFile, sourcesDigest } from "./sources.js";
@@ -27,12 +27,19 @@ const printScripts = {
   "paged-print": "src/print/runtime/paged-print.ts",
 };
 
+/**
+ * Each has a bundle of its own. What they shared would lie in many small files, for which the
+ * application's window would wait.
+ */
+const pages = ["index", "video-window", "print-preview", "paper"];
+
 // The pages' files are read by their addresses, which would end there.
 if (/[#?]/.test(process.cwd())) {
   console.error(`“#” and “?” may not be in the path of this folder: ${process.cwd()}`);
   process.exit(1);
 }
 const builtFrom = sourcesDigest();
+rmSync("build/pages", { recursive: true, force: true });
 mkdirSync("build", { recursive: true });
 await Promise.all([
   bundle({
@@ -62,7 +69,12 @@ await Promise.all([
     target: "chrome120",
     logLevel: "warning",
   }),
-  bundlePages({ logLevel: "warn" }),
+  ...pages.map((name) =>
+    bundlePages({
+      logLevel: "warn",
+      build: { rollupOptions: { input: `src/screens/${name}.html` } },
+    }),
+  ),
 ]);
 // The tables of Chinese, Japanese and Korean fonts, for the text of PDF files.
 cpSync("node_modules/pdfjs-dist/cmaps", "build/cmaps", { recursive: true });

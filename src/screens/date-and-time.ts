@@ -7,29 +7,21 @@ export function inUtc(time: Date | number): Date {
   return new Date(date.getTime() - date.getTimezoneOffset() * 60_000);
 }
 
-type WeekInfo = { firstDay: number }; // 1 is Monday, 7 Sunday
-
-/** The day with which weeks begin there, counted from Sunday. */
-export const firstWeekday = readFirstWeekday();
-
-function readFirstWeekday(): number {
-  // Older browsers have it as a value, newer ones as a function.
-  const locale: Intl.Locale & { weekInfo?: WeekInfo; getWeekInfo?(): WeekInfo } = new Intl.Locale(
-    new Intl.DateTimeFormat().resolvedOptions().locale,
-  );
-  const { firstDay = 7 } = locale.getWeekInfo?.() ?? locale.weekInfo ?? {};
-  return firstDay % 7;
-}
-
 type LocalFormat = { format: (time: Date | number) => string };
 
 /**
  * A format of the browser's own would stay in the zone in which the window was opened, wherever
- * the computer goes.
+ * the computer goes. It is made when there is something to write: the first one takes a browser
+ * 20 ms, for which the window would wait when it opens.
  */
 export function localFormat(options: Intl.DateTimeFormatOptions): LocalFormat {
-  const { format } = new Intl.DateTimeFormat(undefined, { ...options, timeZone: "UTC" });
-  return { format: (time) => format(inUtc(time)) };
+  let inZone: Intl.DateTimeFormat | undefined;
+  return {
+    format(time) {
+      inZone ??= new Intl.DateTimeFormat(undefined, { ...options, timeZone: "UTC" });
+      return inZone.format(inUtc(time));
+    },
+  };
 }
 
 export const day = localFormat({ dateStyle: "medium" });

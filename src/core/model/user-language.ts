@@ -40,4 +40,5 @@ const { process } = globalThis as { process?: { env?: Environment } };
 
 export const userLanguage: string =
   formatLanguage(process?.env ?? {}) ??
-  knownToBrowsers(new Intl.Collator().resolvedOptions().locale);
+  // Of all that know the language of the system, this is made in the shortest time.
+  knownToBrowsers(new Intl.PluralRules().resolvedOptions().locale);

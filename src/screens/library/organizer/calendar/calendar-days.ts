@@ -3,7 +3,7 @@
 
 import { calendarTime } from "../../../../core/model/calendar-time";
 import type { OrganizerItem } from "../../../../core/model/organizer";
-import { firstWeekday, localFormat } from "../../../date-and-time";
+import { localFormat } from "../../../date-and-time";
 
 export const calendarViews = ["Day", "Week", "Month", "Agenda"] as const;
 export type CalendarViewName = (typeof calendarViews)[number];
@@ -24,6 +24,20 @@ const dateAndTime = titleFormat({
   minute: "2-digit",
 });
 export const shortWeekday = titleFormat({ weekday: "short" });
+
+type WeekInfo = { firstDay: number }; // 1 is Monday, 7 Sunday
+
+/** The day with which weeks begin in the country of the system, counted from Sunday. */
+const firstWeekday = readFirstWeekday();
+
+function readFirstWeekday(): number {
+  // Older browsers have it as a value, newer ones as a function.
+  const locale: Intl.Locale & { weekInfo?: WeekInfo; getWeekInfo?(): WeekInfo } = new Intl.Locale(
+    new Intl.DateTimeFormat().resolvedOptions().locale,
+  );
+  const { firstDay = 7 } = locale.getWeekInfo?.() ?? locale.weekInfo ?? {};
+  return firstDay % 7;
+}
 
 export function startOfDay(date: Date): Date {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate());
