@@ -26,10 +26,15 @@ type OpenedApplication = Opened & {
   kill(): Promise<void>;
 };
 
+const scratchFolders: string[] = [];
+process.on("exit", () => {
+  for (const folder of scratchFolders) rmSync(folder, { recursive: true, force: true });
+});
+
 /** A folder that is gone when the script ends. */
 export function scratchFolder(): string {
   const folder = mkdtempSync(path.join(tmpdir(), "tamwick-"));
-  process.on("exit", () => rmSync(folder, { recursive: true, force: true }));
+  scratchFolders.push(folder);
   return folder;
 }
 
