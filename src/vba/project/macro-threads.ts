@@ -87,6 +87,7 @@ export function listen<Value>(
   const failWith = (sentence: string) => fail(new Error(sentence));
 
   const receive = (reply: VbaWorkerReply) => {
+    if ("ready" in reply) return void timer.refresh(); // a macro's time is its own
     if (reply.token !== token && (reply.ok || reply.token)) return;
     if (reply.ok) succeed(reply.value as Value);
     else failWith(reply.error || "Macro failed.");

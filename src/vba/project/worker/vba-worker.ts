@@ -29,6 +29,8 @@ port.on("message", (message: VbaWorkerRequest | VbaRunMessage) => {
   }
 });
 
+answer({ ready: true });
+
 function begin(request: VbaWorkerRequest): void {
   const project = projectOf(request);
   const runs = () => new ProjectRuns(project, "archive" in request && request.keepsSheets);
