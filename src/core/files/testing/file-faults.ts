@@ -44,6 +44,7 @@ export async function atEachStep<Result>(
 ): Promise<Result> {
   const originals = calls.map((name) => [name, fs[name]] as const);
   const { open } = fs.promises;
+  const opened: fs.promises.FileHandle[] = [];
   let step = 0;
   for (const [name, original] of originals) {
     const replacement = (...given: unknown[]) => {
@@ -57,6 +58,7 @@ export async function atEachStep<Result>(
   fs.promises.open = async (...given) => {
     before((step += 1), "open", given);
     const file = await open(...given);
+    opened.push(file);
     for (const name of handleCalls) {
       const original = file[name].bind(file) as (...given: unknown[]) => Promise<unknown>;
       const replacement = async (...given: unknown[]) => {
@@ -72,6 +74,8 @@ export async function atEachStep<Result>(
     return await action();
   } finally {
     fs.promises.open = open;
+    // Somebody else may go on with a file that was opened meanwhile.
+    for (const file of opened) for (const name of handleCalls) Reflect.deleteProperty(file, name);
     Object.assign(fs, Object.fromEntries(originals));
     syncBuiltinESMExports();
   }
