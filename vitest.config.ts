@@ -20,14 +20,18 @@ export default defineConfig({
   plugins: [textFiles],
   test: {
     maxWorkers: Math.max(1, Math.min(availableParallelism(), Math.floor(memory / memoryOfWorker))),
+    vmMemoryLimit: "500MB", // then another process goes on with the next file
     projects: [
       // Loading the code takes longer than most of its tests, so these share their processes.
       {
         extends: true,
         test: { name: "code", include: [`src/${tests}`], exclude: withWindows, isolate: false },
       },
-      // There is one window for all that runs in a process, and a test may leave something in it.
-      { extends: true, test: { name: "windows", include: [...withWindows, "tests/*.test.ts"] } },
+      // A test may leave something in its window, so each file has one of its own.
+      {
+        extends: true,
+        test: { name: "windows", include: [...withWindows, "tests/*.test.ts"], pool: "vmForks" },
+      },
     ],
     setupFiles: [
       "src/testing/same-cases.ts",
