@@ -25,6 +25,7 @@ function start() {
     vi.spyOn(window, "send").mockImplementation((name, id) => {
       if (name === "zezavav:flush")
         queueMicrotask(() => shell.message("zezavav:flushed", { id, ok: true }));
+      return true;
     });
   const started = () =>
     startZezavavApp(shell, window, {

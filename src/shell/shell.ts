@@ -93,8 +93,8 @@ export type AppWindow = {
   printPdf(name: string): Promise<void>;
   /** Cuts, copies or pastes in the page, as its key does: with all formats of the clipboard. */
   press(key: ClipboardKey): Promise<void>;
-  /** Sends to the page's `on`. Dropped when the page is not there. */
-  send(name: string, value?: unknown): void;
+  /** Sends to the page's `on`. Answers whether there is a page that hears it. */
+  send(name: string, value?: unknown): boolean;
   /** Closes the window without asking anyone. */
   close(): Promise<void>;
 

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { fake, testZezavav, text } from "../testing/test-zezavav";
 import { confirmWindowClose } from "./close-window";
 import { receiveFlushed } from "./flush";
@@ -25,9 +25,10 @@ async function changedFiles(flushed: object | null = { ok: true }) {
     files.push({ id, content: () => readFileSync(file, "utf8") });
   }
   vi.spyOn(window, "send").mockImplementation((name, id) => {
-    if (name !== "zezavav:flush" || !flushed) return;
     const sender = { window, address: window.address, isTopFrame: true };
-    queueMicrotask(() => receiveFlushed(zezavav, { id, ...flushed }, sender));
+    if (name === "zezavav:flush" && flushed)
+      queueMicrotask(() => receiveFlushed(zezavav, { id, ...flushed }, sender));
+    return true;
   });
   const answer = (...answers: number[]) => {
     for (const index of answers) shell.answerDialog("ask", index);
@@ -54,6 +55,16 @@ test("a log-out while the application ends brings no discarded words back", asyn
   await confirmWindowClose(zezavav);
   shell.requestEnd();
   expect(drafts()).toBe(0);
+});
+
+test("an end before the window has its page waits for no edits", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { shell, window, zezavav } = testZezavav();
+  followWindow(zezavav);
+  vi.spyOn(window, "send").mockReturnValue(false);
+  shell.requestEnd();
+  await vi.waitFor(() => expect(shell.hasQuit).toBe(true));
 });
 
 test("a draft that could not be written is written before the window closes on it", async () => {

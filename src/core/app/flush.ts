@@ -22,7 +22,8 @@ export function flushPage({ flushes, window }: Zezavav): Promise<void> {
       "The editor has not confirmed its latest changes. Wait for it to respond before closing.",
     );
     flushes.set(id, settle);
-    window.send("zezavav:flush", id);
+    // Without a page there are no edits.
+    if (!window.send("zezavav:flush", id)) settle(undefined);
   });
 }
 

@@ -207,7 +207,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   send(name: string, value?: unknown) {
-    this.#channel.send(name, value);
+    return this.#channel.send(name, value);
   }
 
   async close() {

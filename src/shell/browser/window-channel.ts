@@ -78,8 +78,9 @@ export class WindowChannel {
     return this.#frames.get(frame)?.url;
   }
 
-  send(name: string, value?: unknown) {
+  send(name: string, value?: unknown): boolean {
     this.#post({ kind: "message", name, value }, this.#receiver);
+    return this.#receiver !== undefined;
   }
 
   /** Until a new page has its function in place, nothing is sent. */

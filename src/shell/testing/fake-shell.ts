@@ -226,6 +226,7 @@ class FakeWindow implements AppWindow {
   async press() {}
   send(name: string, value?: unknown) {
     if (this.isOpen) this.sent.push({ name, value: travelled(value) });
+    return this.isOpen;
   }
   async close() {
     if (!this.isOpen) return;
