@@ -87,7 +87,7 @@ export function listen<Value>(
   const failWith = (sentence: string) => fail(new Error(sentence));
 
   const receive = (reply: VbaWorkerReply) => {
-    if ("ready" in reply) return void timer.refresh(); // a macro's time is its own
+    if ("hasBegun" in reply) return startTime();
     if (reply.token !== token && (reply.ok || reply.token)) return;
     if (reply.ok) succeed(reply.value as Value);
     else failWith(reply.error || "Macro failed.");
@@ -101,11 +101,13 @@ export function listen<Value>(
   const ended = (code: number) =>
     failWith(`Macro worker stopped before completion (${code}). No changes were applied.`);
   thread.on("message", receive).on("error", failed).on("exit", ended);
-  const timer = setTimeout(
-    () => failWith("Macro time limit reached; no changes were applied."),
-    longest,
-  );
 
+  let timer: NodeJS.Timeout | undefined;
+  function startTime(): void {
+    clearTimeout(timer);
+    const sentence = "Macro time limit reached; no changes were applied.";
+    timer = setTimeout(failWith, longest, sentence);
+  }
   function settled(): void {
     clearTimeout(timer);
     thread.off("message", receive).off("error", failed).off("exit", ended);

@@ -122,10 +122,10 @@ test("a result waits until it is applied, and the project goes on", async () => 
 
 const wasReset = " VBA project state was reset.";
 
-/** For a macro that loops, its time is over at once. */
+/** For a macro that loops, its time is over as soon as it has begun. */
 function endTimeOfLoops() {
   const loops = new BroadcastChannel("looping macros");
-  loops.onmessage = () => vi.advanceTimersByTime(5_000);
+  loops.onmessage = () => setImmediate(() => vi.advanceTimersByTime(5_000));
   onTestFinished(() => loops.close());
 }
 

@@ -42,11 +42,11 @@ export type VbaRunMessage = VbaRun & { token: string };
 /** The result's model travels as what differs from the one that the run began with. */
 export type VbaRunAnswer = Omit<VbaRunResult, "model"> & { change: Change | undefined };
 
-/** The worker's program is loaded, which takes most of its time on a slow or busy computer. */
-type Ready = { ready: true };
+/** Comes before the work: on a busy computer, loading the worker's program may take seconds. */
+type Begun = { hasBegun: true };
 
 /** Without a token, the answer is about the worker as a whole. */
 export type VbaWorkerReply =
-  | Ready
+  | Begun
   | { token?: string | undefined; ok: true; value: unknown }
   | { token?: string | undefined; ok: false; error: string };

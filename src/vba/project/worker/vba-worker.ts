@@ -19,6 +19,7 @@ let kept: ProjectRuns | undefined;
 
 port.on("message", (message: VbaWorkerRequest | VbaRunMessage) => {
   const token = "token" in message ? message.token : undefined;
+  answer({ hasBegun: true });
   try {
     if ("token" in message) answer({ token, ok: true, value: runKept(message) });
     else begin(message);
@@ -28,8 +29,6 @@ port.on("message", (message: VbaWorkerRequest | VbaRunMessage) => {
     answer({ token, ok: false, error: sentence.slice(0, longestSentence) });
   }
 });
-
-answer({ ready: true });
 
 function begin(request: VbaWorkerRequest): void {
   const project = projectOf(request);
