@@ -1,8 +1,7 @@
 import { expect, test } from "vitest";
-import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { serverForTest } from "../../testing/server/server-for-test";
 import type { TestServer } from "../../testing/server/test-server";
-import { OrganizerComputer } from "../organizer/testing/organizer-computer";
+import { computerForTest } from "../organizer/testing/computer-for-test";
 
 const emails = "GET /api/native/zezavav/emails";
 const bodies = "GET /api/native/zezavav/emails/cache";
@@ -10,7 +9,7 @@ const bodies = "GET /api/native/zezavav/emails/cache";
 async function office(letters: number) {
   const server = await serverForTest();
   for (let count = 0; count < letters; count += 1) server.mail.receive();
-  const computer = new OrganizerComputer(server, scratchFolder());
+  const computer = computerForTest(server);
   return { server, computer, store: computer.store };
 }
 

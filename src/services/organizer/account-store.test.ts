@@ -6,11 +6,12 @@ import { serverForTest } from "../../testing/server/server-for-test";
 import { AccountFile } from "./account-file";
 import { cacheText } from "./cache-text";
 import { emptyCache, type CacheEdit } from "./organizer-cache";
-import { OrganizerComputer } from "./testing/organizer-computer";
+import { computerForTest } from "./testing/computer-for-test";
+import type { OrganizerComputer } from "./testing/organizer-computer";
 
 async function computer({ isPaired = true } = {}) {
   const server = await serverForTest();
-  return new OrganizerComputer(server, scratchFolder(), { isPaired });
+  return computerForTest(server, { isPaired });
 }
 
 const names = async ({ store }: OrganizerComputer) =>

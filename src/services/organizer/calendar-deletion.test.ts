@@ -1,9 +1,8 @@
 import { expect, test } from "vitest";
-import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import type { CalendarDeleteOptions, OrganizerItem } from "../../core/model/organizer";
 import { serverForTest } from "../../testing/server/server-for-test";
 import { calendarDeletionTargets } from "./calendar-deletion";
-import { OrganizerComputer } from "./testing/organizer-computer";
+import { computerForTest } from "./testing/computer-for-test";
 
 const now = new Date(2026, 4, 10, 15).getTime();
 const local = (day: number, hour = 0) => new Date(2026, 4, day, hour).toISOString();
@@ -43,7 +42,7 @@ test.each<[CalendarDeleteOptions, string[]]>([
 
 test("only what was previewed is deleted, once and also on the server", async () => {
   const server = await serverForTest();
-  const { store } = new OrganizerComputer(server, scratchFolder());
+  const { store } = computerForTest(server);
   for (const series_id of ["s", "s", "other"])
     server.organizer.save("calendar", { title: "Lunch", series_id });
   await store.sync();

@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { serverForTest } from "../../testing/server/server-for-test";
 import { Computer } from "../../workspace/sync/testing/computer";
-import { OrganizerComputer } from "./testing/organizer-computer";
+import { computerForTest } from "./testing/computer-for-test";
 
 /** Two computers that are paired for files only, and a day on which they meet now and then. */
 async function home() {
@@ -12,7 +12,7 @@ async function home() {
   const computers = [1, 2].map(() => {
     const folder = scratchFolder();
     const files = new Computer(server, folder);
-    const organizer = new OrganizerComputer(server, folder, { isPaired: false });
+    const organizer = computerForTest(server, { isPaired: false }, folder);
     return { files, organizer, store: organizer.store, folder };
   });
   async function meet() {

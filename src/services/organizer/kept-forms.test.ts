@@ -1,10 +1,9 @@
 import { readFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
-import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import type { FormInWork } from "../../core/model/organizer";
 import { serverForTest } from "../../testing/server/server-for-test";
-import { OrganizerComputer } from "./testing/organizer-computer";
+import { computerForTest } from "./testing/computer-for-test";
 
 const form: FormInWork = {
   kind: "contacts",
@@ -17,7 +16,7 @@ const form: FormInWork = {
 test.each([false, true])(
   "what is being written waits for the next start, with an account: %s",
   async (isPaired) => {
-    const office = new OrganizerComputer(await serverForTest(), scratchFolder(), { isPaired });
+    const office = computerForTest(await serverForTest(), { isPaired });
     await office.store.keepForm("contacts", form);
     const file = path.join(office.folders.dataDirectory, "organizer-form-contacts.json");
     expect(readFileSync(file, "utf8").includes("Ada")).toBe(!isPaired);
@@ -30,7 +29,7 @@ test.each([false, true])(
 );
 
 test("nobody is asked for a refused password at each pause of the typing", async () => {
-  const office = new OrganizerComputer(await serverForTest(), scratchFolder());
+  const office = computerForTest(await serverForTest());
   office.vault.isLocked = true;
   await expect(office.store.keepForm("contacts", form)).rejects.toThrow("Unlock");
   await expect(office.store.keepForm("contacts", form)).rejects.toThrow("Unlock");

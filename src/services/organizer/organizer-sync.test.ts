@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import type { Trouble } from "../../testing/server/faults";
 import { serverForTest } from "../../testing/server/server-for-test";
-import { OrganizerComputer } from "./testing/organizer-computer";
+import { computerForTest } from "./testing/computer-for-test";
 import { playOffice } from "./testing/random-office";
 
 const changes = "POST /api/native/zezavav/zezavav-organizer/:kind";
@@ -14,7 +13,7 @@ afterEach(() => void vi.useRealTimers());
 
 async function office() {
   const server = await serverForTest();
-  const computer = new OrganizerComputer(server, scratchFolder());
+  const computer = computerForTest(server);
   await computer.store.sync();
   return { server, computer, store: computer.store };
 }
@@ -347,7 +346,7 @@ test.each([
   ["the one after it", true],
 ])("a server that returns before a first sync ends takes nothing from %s", async (_, isNext) => {
   const server = await serverForTest();
-  const computer = new OrganizerComputer(server, scratchFolder());
+  const computer = computerForTest(server);
   server.organizer.save("contacts", { name: "Ada" });
   const returns = server.organizer.backup();
   await computer.store.save("tasks", { title: "Call" });
@@ -399,7 +398,7 @@ test.each([
   ["and has gone on, reads that it was changed", false, [{ cause: "changed" }]],
 ])("who syncs when another computer has sent lost words %s", async (_, isKnown, conflicts) => {
   const { server, computer, store } = await office();
-  const other = new OrganizerComputer(server, scratchFolder());
+  const other = computerForTest(server);
   const { id } = server.organizer.save("contacts", { name: "Ada" });
   await store.sync();
   const returns = server.organizer.backup();
@@ -417,7 +416,7 @@ test.each([
 
 test("two computers that send the same lost words again ask nobody about them later", async () => {
   const { server, computer, store } = await office();
-  const other = new OrganizerComputer(server, scratchFolder());
+  const other = computerForTest(server);
   const returns = server.organizer.backup();
   const { id } = await store.save("contacts", { name: "Ada" });
   await store.save("contacts", { name: "Ben" });

@@ -7,14 +7,14 @@ import { expect, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { serverForTest } from "../../testing/server/server-for-test";
 import { Computer } from "../../workspace/sync/testing/computer";
-import { OrganizerComputer } from "./testing/organizer-computer";
+import { computerForTest } from "./testing/computer-for-test";
 
 async function office() {
   const server = await serverForTest();
   const computer = () => {
     const folder = scratchFolder();
     const files = new Computer(server, folder);
-    const organizer = new OrganizerComputer(server, folder, { isPaired: false });
+    const organizer = computerForTest(server, { isPaired: false }, folder);
     return {
       files,
       folder: path.join(folder, "Tamwick", "Organizer"),

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { serverForTest } from "../../testing/server/server-for-test";
-import { OrganizerComputer } from "./testing/organizer-computer";
+import { computerForTest } from "./testing/computer-for-test";
 
 const outbox = "POST /api/native/zezavav/mail/outbox";
 const ada = { to: "ada@example.com", subject: "Lunch", body: "At noon?" };
@@ -12,7 +11,7 @@ afterEach(() => void vi.useRealTimers());
 
 async function office() {
   const server = await serverForTest();
-  const computer = new OrganizerComputer(server, scratchFolder(), { isPaired: false });
+  const computer = computerForTest(server, { isPaired: false });
   const names = async () => (await computer.store.view("contacts")).items.map(({ name }) => name);
   const letters = async () =>
     (await computer.store.mailView()).drafts.map(({ subject }) => subject);
@@ -106,7 +105,7 @@ test("another server finds nothing of it", async () => {
   const { computer, names } = await office();
   computer.pair();
   await computer.store.save("contacts", { name: "Ada" });
-  const other = new OrganizerComputer(await serverForTest(), scratchFolder());
+  const other = computerForTest(await serverForTest());
   Object.assign(computer.connection, { mediaClient: other.connection.mediaClient, generation: 9 });
   expect(await names()).toEqual([]);
   computer.pair();
