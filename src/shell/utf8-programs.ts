@@ -9,19 +9,11 @@ import { formatLanguage } from "../core/model/user-language";
 /** For all programs that are started later. */
 export async function letProgramsReadUtf8() {
   if (process.platform !== "linux") return;
-  const { LANGUAGE, LC_ALL, LC_CTYPE, LC_MESSAGES, LANG } = process.env;
-  if (await readsUtf8(LC_ALL || LC_CTYPE || LANG || "C")) return;
+  const known = promisify(execFile)("locale", ["charmap"]);
+  const { stdout } = await known.catch(() => ({ stdout: "" })); // without it there is no other
+  if (!stdout || stdout.trim() === "UTF-8") return;
+  const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env;
   process.env.LANGUAGE = LANGUAGE || LC_ALL || LC_MESSAGES || LANG || ""; // in which they speak
   process.env.LC_TIME = formatLanguage(process.env) ?? ""; // in which our own threads calculate
-  process.env.LC_ALL = everywhere;
-}
-
-/** A language that needs no files, but for that. */
-const everywhere = "C.UTF-8";
-
-async function readsUtf8(language: string): Promise<boolean> {
-  if (language === "C" || language === everywhere) return language === everywhere;
-  const known = promisify(execFile)("locale", ["charmap"]);
-  const { stdout } = await known.catch(() => ({ stdout: "UTF-8" })); // without it there is no other
-  return stdout.trim() === "UTF-8";
+  process.env.LC_ALL = "C.UTF-8";
 }
