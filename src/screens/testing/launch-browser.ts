@@ -1,4 +1,5 @@
 import { chromium, type Browser } from "playwright-core";
+import { withoutFeatures } from "../../shell/browser/browser-process";
 import { findBrowser } from "../../shell/browser/find-browser";
 
 /**
@@ -11,7 +12,11 @@ export function launchBrowser(): Promise<Browser> {
   return chromium.launch({
     executablePath,
     // As root, it starts only without its sandbox.
-    args: ["--process-per-site", ...(process.getuid?.() === 0 ? ["--no-sandbox"] : [])],
+    args: [
+      "--process-per-site",
+      withoutFeatures,
+      ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
+    ],
     env: { ...process.env, LANGUAGE: "en_US" },
   });
 }

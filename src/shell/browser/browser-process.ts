@@ -16,6 +16,19 @@ const patience = 3000; // ms that a browser may take to close by itself
 export const findNobody = (...exceptions: string[]) =>
   `--host-resolver-rules=${[...exceptions, "MAP * ~NOTFOUND"].join()}`;
 
+/** What the browser would load or ask for, and the application never shows. */
+export const withoutFeatures = `--disable-features=${[
+  "AutofillServerCommunication",
+  "DialMediaRouteProvider",
+  "GlobalMediaControls",
+  "MediaRouter",
+  "NetworkTimeServiceQuerying",
+  "OptimizationHints",
+  // Pages of the address bar. To print, the browser would load them at each start.
+  "WebUIOmniboxAimPopup",
+  "WebUIOmniboxPopup",
+].join()}`;
+
 /** The browser talks to nobody, asks nothing and offers nothing of its own. */
 const quietly = [
   findNobody(),
@@ -46,17 +59,7 @@ const quietly = [
   "--disable-renderer-backgrounding",
   // Without it a bar in the window warns of the rules above.
   "--test-type",
-  `--disable-features=${[
-    "AutofillServerCommunication",
-    "DialMediaRouteProvider",
-    "GlobalMediaControls",
-    "MediaRouter",
-    "NetworkTimeServiceQuerying",
-    "OptimizationHints",
-    // Pages of the address bar. To print, the browser would load them at each start.
-    "WebUIOmniboxAimPopup",
-    "WebUIOmniboxPopup",
-  ].join()}`,
+  withoutFeatures,
 ];
 
 export type BrowserProcess = {
