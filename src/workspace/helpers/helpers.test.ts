@@ -116,19 +116,24 @@ test.each<[string, (file: string) => void, string]>([
 
 test("another program that opens the file for writing gets it back", async () => {
   const root = workspace();
-  let writing: Promise<unknown> | undefined;
+  let writing: Promise<void> | undefined;
+  let isWritten = false;
+  // Asked while the helper works, and once more before it may remove the file.
   const assertCurrent = async () => {
     const held = readdirSync(root).find((name) => name.startsWith(".tamwick-retire-"));
-    if (!held || writing) return;
-    const payload = path.join(root, held, "payload");
-    const { ino } = statSync(payload);
-    writing = open(payload, "a").then(async (file) => {
+    const payload = path.join(root, held ?? "not yet", "payload");
+    const status = statSync(payload, { throwIfNoEntry: false });
+    if (!status) return;
+    writing ??= open(payload, "a").then(async (file) => {
       await file.write("!");
       await file.close();
+      isWritten = true;
     });
     // The system lets the program wait, and tells the helper about it.
-    const isWaiting = new RegExp(`LEASE +BREAKING.*:${ino} `);
-    await expect.poll(() => readFileSync("/proc/locks", "utf8")).toMatch(isWaiting);
+    const isWaiting = new RegExp(`LEASE +BREAKING.*:${status.ino} `);
+    await expect
+      .poll(() => isWritten || isWaiting.test(readFileSync("/proc/locks", "utf8")))
+      .toBe(true);
   };
   await expect(retireVerifiedFile(root, letter, verified, { assertCurrent })).rejects.toThrow(
     inUse,
