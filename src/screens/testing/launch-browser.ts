@@ -1,5 +1,5 @@
 import { chromium, type Browser } from "playwright-core";
-import { withoutFeatures } from "../../shell/browser/browser-process";
+import { quietly } from "../../shell/browser/browser-process";
 import { findBrowser } from "../../shell/browser/find-browser";
 
 /**
@@ -12,11 +12,7 @@ export function launchBrowser(): Promise<Browser> {
   return chromium.launch({
     executablePath,
     // As root, it starts only without its sandbox.
-    args: [
-      "--process-per-site",
-      withoutFeatures,
-      ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
-    ],
+    args: ["--process-per-site", ...quietly, ...(process.getuid?.() === 0 ? ["--no-sandbox"] : [])],
     env: { ...process.env, LANGUAGE: "en_US" },
   });
 }

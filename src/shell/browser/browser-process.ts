@@ -16,21 +16,8 @@ const patience = 3000; // ms that a browser may take to close by itself
 export const findNobody = (...exceptions: string[]) =>
   `--host-resolver-rules=${[...exceptions, "MAP * ~NOTFOUND"].join()}`;
 
-/** What the browser would load or ask for, and the application never shows. */
-export const withoutFeatures = `--disable-features=${[
-  "AutofillServerCommunication",
-  "DialMediaRouteProvider",
-  "GlobalMediaControls",
-  "MediaRouter",
-  "NetworkTimeServiceQuerying",
-  "OptimizationHints",
-  // Pages of the address bar. To print, the browser would load them at each start.
-  "WebUIOmniboxAimPopup",
-  "WebUIOmniboxPopup",
-].join()}`;
-
 /** The browser talks to nobody, asks nothing and offers nothing of its own. */
-const quietly = [
+export const quietly = [
   findNobody(),
   "--no-proxy-server", // a proxy could resolve names in its place
   "--disable-background-networking",
@@ -59,7 +46,19 @@ const quietly = [
   "--disable-renderer-backgrounding",
   // Without it a bar in the window warns of the rules above.
   "--test-type",
-  withoutFeatures,
+  `--disable-features=${[
+    "AutofillServerCommunication",
+    "DialMediaRouteProvider",
+    "GlobalMediaControls",
+    "MediaRouter",
+    "NetworkTimeServiceQuerying",
+    "OptimizationHints",
+    // Pages of the address bar. To print, the browser would load them at each start.
+    "WebUIOmniboxAimPopup",
+    "WebUIOmniboxPopup",
+  ].join()}`,
+  // Where nobody is reached, the network needs no process of its own, which costs time at the start.
+  "--enable-features=NetworkServiceInProcess2",
 ];
 
 export type BrowserProcess = {
