@@ -33,6 +33,8 @@ export default defineConfig({
         test: { name: "windows", include: [...withWindows, "tests/*.test.ts"], pool: "vmForks" },
       },
     ],
+    // Each core has a test. Threads that clean up or compile beside it cost more than they save.
+    execArgv: ["--single-threaded"],
     setupFiles: [
       "src/testing/same-cases.ts",
       "src/testing/same-language.ts",
