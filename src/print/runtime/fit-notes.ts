@@ -46,17 +46,14 @@ export function fitNotes<N extends Note>(
   const longNote = pageHeight * leastOfLongNote;
   const all = pageWith(heightFor([])).notes;
   const { notes: first } = pageWith(heightFor(all));
-  const candidates = [...first, ...all.filter((note) => !first.includes(note))];
-  let fewest = first.length;
-  let most = all.length;
-  while (fewest < most) {
-    const trial = fewest;
-    const { length } = pageWith(heightFor(candidates.slice(0, trial))).notes;
-    if (length > trial) fewest = trial + 1;
-    else most = trial;
+  const candidates = new Set([...first, ...all]);
+  let fitted = pageWith(heightFor(first));
+  for (let count = first.length + 1; fitted.notes.length >= count; count += 1) {
+    // Lower pages may hold more numbers: they cut a row that a higher one leaves to the next page.
+    for (const note of fitted.notes) candidates.add(note);
+    fitted = pageWith(heightFor([...candidates].slice(0, count)));
   }
-  const fitted = pageWith(heightFor(candidates.slice(0, most)));
-  const driven = candidates.find((note) => !fitted.notes.includes(note));
+  const driven = [...candidates].find((note) => !fitted.notes.includes(note));
   // Too much of the page would stay empty before a long note: its first lines go there.
   if (driven && driven.height > longNote)
     return pageWith(heightBefore(room, [...carried, ...fitted.notes]) + longNote);
