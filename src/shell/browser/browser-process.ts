@@ -57,8 +57,6 @@ export const quietly = [
     "WebUIOmniboxAimPopup",
     "WebUIOmniboxPopup",
   ].join()}`,
-  // Where nobody is reached, the network needs no process of its own, which costs time at the start.
-  "--enable-features=NetworkServiceInProcess2",
 ];
 
 export type BrowserProcess = {
