@@ -1,8 +1,14 @@
 // Documents as another program reads them from the PDF.
 
 import { expect, test } from "vitest";
-import type { BlockNode, CellNode, RichDocument } from "../../documents/model/rich-document";
+import type {
+  BlockNode,
+  CellNode,
+  InlineNode,
+  RichDocument,
+} from "../../documents/model/rich-document";
 import { cell, documentOf, heading, item, row, styled } from "../../documents/testing/documents";
+import { smallPng } from "../../documents/testing/pictures";
 import type { PrintedPage } from "../testing/printed-pages";
 import { sharedPrinter } from "../testing/shared-printer";
 
@@ -42,7 +48,29 @@ function mergedTable(rows: number): BlockNode {
   return { type: "table", attrs: { wordTableGrid: [3_000, 6_360] }, content };
 }
 
+/** Before notes are placed, its last paragraph seems to begin a page later than it does. */
+function earlierThanItSeemed(): RichDocument {
+  const text = (i: number, before: number, after: number, note: InlineNode[]) =>
+    styled({}, `first${i}; ${filler(before)}call${i};`, ...note, ` ${filler(after)}last${i}.`);
+  const note = (i: number): InlineNode[] => [
+    { type: "footnote", attrs: { text: `note${i}; end${i}.` } },
+  ];
+  const content = [text(1, 45, 35, note(1)), text(2, 50, 35, note(2)), text(3, 15, 15, [])];
+  const cells = row(cell(""), { type: "tableCell", content }, cell(""));
+  return {
+    ...documentOf(
+      { type: "table", attrs: { wordTableGrid: [3_000, 3_000, 3_000] }, content: [cells] },
+      styled({}),
+      styled({ keepNext: true, keepLines: true }, `first4; ${filler(150)}`),
+      { type: "image", attrs: { src: smallPng, width: 525, height: 703 } },
+      styled({}, "call5;", ...note(5)),
+    ),
+    layout: { paper: "A4" },
+  };
+}
+
 test.each<[string, RichDocument]>([
+  ["text that begins earlier than it seemed", earlierThanItSeemed()],
   ["text", documentOf(...several(60, withNotes))],
   ["justified text", documentOf(...several(40, (i) => numbered(i, { note: 10, justified: true })))],
   [

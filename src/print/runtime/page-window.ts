@@ -12,6 +12,7 @@ export class PageWindow {
   /** Where blocks would stand if no page had notes. */
   readonly #pages = new Map<Element, { first: number; last: number }>();
   #start: HTMLElement | undefined;
+  #lastShown = Infinity; // among those pages: blocks that would begin further on are hidden
 
   constructor(paper: MeasuredPaper) {
     this.#paper = paper;
@@ -64,7 +65,7 @@ export class PageWindow {
   /** Goes on with the page that begins there. */
   moveTo(place: Place) {
     const near = this.#pageNear(place.block);
-    const lastShown = near.last + pagesAhead;
+    this.#lastShown = near.last + pagesAhead;
     const starts = breakPage(place);
     [this.#start] = starts;
     const next = this.#start!.nextElementSibling;
@@ -72,12 +73,24 @@ export class PageWindow {
     if (next && !this.#pages.has(next))
       this.#pages.set(next, { first: near.first, last: Infinity });
     if ("cells" in place && starts.length > 0) hideInCells(place.block, starts);
+    this.#showFromStart();
+  }
+
+  /** For a page that ends with what is shown. False if that was all. */
+  showMore(): boolean {
+    if (this.#lastShown === Infinity) return false;
+    this.#lastShown = Infinity;
+    this.#showFromStart();
+    return true;
+  }
+
+  #showFromStart() {
     let block: Element = this.#start!;
     for (; block !== this.#paper.content; block = block.parentElement!) {
       const first = this.#firstToShow(block);
       if (!first) continue;
       hideBefore(first);
-      this.#showAfter(block, lastShown);
+      this.#showAfter(block, this.#lastShown);
     }
   }
 

@@ -42,6 +42,7 @@ export function placeNotes(paper: MeasuredPaper, notes: readonly Footnote[]): Fo
     const { start } = window;
     let fitted = fitNotes(area, carried, notesAbove);
     let end = window.end();
+    if (!end && window.showMore()) return; // the page may hold more, and is filled anew
     if (end && window.isTooLow(end) && allowBreak(end.block)) {
       fitted = fitNotes(area, carried, notesAbove);
       end = window.end();
