@@ -94,6 +94,15 @@ afterAll(() => void vi.unstubAllEnvs());
 
 const run = (script: string) => window.send("run", script);
 
+/** As the system does when its memory is full. */
+function killPages(profile: string) {
+  const found = spawnSync("pgrep", ["-f", `type=renderer.*${profile}`], { encoding: "utf8" });
+  const pages = found.stdout.split("\n").filter(Boolean);
+  expect(pages).not.toEqual([]);
+  // One of a window that was closed before may have ended by now.
+  spawnSync("kill", ["-9", ...pages]);
+}
+
 test("a signal that comes twice at once asks once for the end", () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   onTestFinished(() => void vi.useRealTimers());
@@ -229,9 +238,7 @@ test.each([
 
 test("asks before the window closes, and comes back after a crash", async () => {
   const crashed = new Promise<void>((resolve) => window.onCrashed(resolve));
-  const renderers = spawnSync("pgrep", ["-f", `type=renderer.*${folder}`], { encoding: "utf8" });
-  // One of a window that was closed before may have ended by now.
-  spawnSync("kill", ["-9", ...renderers.stdout.split("\n").filter(Boolean)]);
+  killPages(folder);
   await crashed;
   await window.load("tamwick://zezavav/index.html");
   seen.length = 0;
@@ -277,4 +284,28 @@ test("prints a hidden page to PDF", async () => {
   } finally {
     await page.close();
   }
+});
+
+test("says so when the browser gives up a page to print", async () => {
+  let isAsked = () => {};
+  const asked = new Promise<void>((resolve) => (isAsked = resolve));
+  const page = await shell.openPrintPage({
+    width: 1040,
+    height: 860,
+    answerAddresses: async ({ address }) => {
+      if (address.endsWith("/source.html"))
+        return { status: 200, headers: { "content-type": "text/html" }, body: `<img src="/late">` };
+      isAsked();
+      return new Promise<never>(() => {});
+    },
+  });
+  onTestFinished(() => page.close());
+  const works = [page.load("tamwick://print/7/source.html")];
+  await asked;
+  works.push(page.run("new Promise(() => {})") as Promise<void>);
+  killPages(`${folder}.*-print-`);
+  const reason = new Error("The browser has given up the page. It may need more memory.");
+  expect(await Promise.allSettled(works)).toEqual(
+    works.map(() => ({ status: "rejected", reason })),
+  );
 });

@@ -106,6 +106,7 @@ export class BrowserWindow implements AppWindow {
     const loaded = new Promise<void>((resolve, reject) => {
       this.#loading = { resolve, reject };
     });
+    loaded.catch(() => {}); // it may fail before anybody waits for it
     try {
       const attached = await this.services.attached;
       const { page } = attached;
@@ -114,7 +115,6 @@ export class BrowserWindow implements AppWindow {
       this.#placed ??= giveItsPlace(attached, this.options);
       await Promise.all([loaded, this.#placed, this.ready]);
     } finally {
-      loaded.catch(() => {});
       this.#loading = undefined;
     }
     const { page } = await this.ready;

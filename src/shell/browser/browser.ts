@@ -97,7 +97,6 @@ export class Browser {
       ({ sessionId, targetInfo }) => this.#attach(running, sessionId, targetInfo),
     );
     browser.on<{ sessionId: string }>("Target.detachedFromTarget", ({ sessionId }) => {
-      running.protocol.endSession(sessionId);
       [...this.#windows.values()].find(({ session }) => session === sessionId)?.window.end();
     });
     await Promise.all([

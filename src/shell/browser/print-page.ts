@@ -6,7 +6,7 @@ import type { PrintPage, PrintPageOptions } from "../shell";
 import { answerRequests } from "./answer-requests";
 import { startBrowser } from "./browser-process";
 import { toLoadable } from "./private-addresses";
-import type { Session } from "./protocol";
+import { BrowserGone, type Session } from "./protocol";
 
 /** `beginning` is that of the temporary profile's path. */
 export async function openPrintPage(
@@ -28,6 +28,9 @@ export async function openPrintPage(
     await rm(profile, { recursive: true, force: true });
   }
   const close = () => (ending ??= end());
+  const gone = () => Promise.reject(new BrowserGone());
+  const whileItRuns = <Event>(event: Promise<Event>) =>
+    Promise.race([event, running.ended.then(gone)]);
 
   async function attach(): Promise<Session> {
     const attached = new Promise<string>((resolve) => {
@@ -47,8 +50,9 @@ export async function openPrintPage(
         flatten: true,
       }),
     ]);
-    const page = running.protocol.session(await attached);
-    await Promise.all([page.send("Page.enable"), page.send("Runtime.enable")]);
+    const page = running.protocol.session(await whileItRuns(attached));
+    page.on("Inspector.targetCrashed", () => void close());
+    await Promise.all(["Page", "Runtime", "Inspector"].map((part) => page.send(`${part}.enable`)));
     return page;
   }
 
@@ -63,7 +67,7 @@ export async function openPrintPage(
       const loaded = new Promise((resolve) => page.on("Page.loadEventFired", resolve));
       const { errorText } = await page.send<{ errorText?: string }>("Page.navigate", { url: home });
       if (errorText) throw new Error(`The page to print could not be loaded (${errorText}).`);
-      await loaded;
+      await whileItRuns(loaded);
     },
 
     async run(expression) {

@@ -7,11 +7,16 @@ type Parameters = Record<string, unknown>;
 type Reply = { id: number; result?: Parameters; error?: { message: string } };
 type Event = { method: string; params: Parameters; sessionId?: string };
 type Listener = (parameters: never) => void;
+type Waiting = {
+  session: string | undefined;
+  resolve(result: never): void;
+  reject(error: Error): void;
+};
 
-/** The browser's end is gone: it was closed, or it failed. */
+/** The other end is gone: the browser or its page was closed, or it failed. */
 export class BrowserGone extends Error {
   constructor() {
-    super("The application window is no longer there.");
+    super("The browser has given up the page. It may need more memory.");
   }
 }
 
@@ -29,7 +34,7 @@ export class Protocol {
   readonly browser: Session = this.session(undefined);
   #nextId = 1;
   #isOpen = true;
-  #waiting = new Map<number, { resolve(result: never): void; reject(error: Error): void }>();
+  #waiting = new Map<number, Waiting>();
   #listeners = new Map<string, Listener[]>();
   #received: Buffer[] = [];
 
@@ -53,7 +58,7 @@ export class Protocol {
         new Promise((resolve, reject) => {
           if (!this.#isOpen) return reject(new BrowserGone());
           const message = { id: this.#nextId++, method, params: parameters, sessionId: id };
-          this.#waiting.set(message.id, { resolve, reject });
+          this.#waiting.set(message.id, { session: id, resolve, reject });
           this.output.write(`${JSON.stringify(message)}\0`);
         }),
       on: (method, listener) => {
@@ -63,10 +68,15 @@ export class Protocol {
     };
   }
 
-  /** Forgets who listens to a page that is gone. */
-  endSession(id: string) {
+  /** A page that is gone says nothing more, and answers nothing. */
+  #endSession(id: string) {
     for (const key of this.#listeners.keys())
       if (key.endsWith(` ${id}`)) this.#listeners.delete(key);
+    for (const [command, { session, reject }] of this.#waiting) {
+      if (session !== id) continue;
+      this.#waiting.delete(command);
+      reject(new BrowserGone());
+    }
   }
 
   #receive(bytes: Buffer) {
@@ -82,8 +92,10 @@ export class Protocol {
 
   #dispatch(message: Reply | Event) {
     if ("method" in message) {
-      for (const listener of this.#listeners.get(eventKey(message.method, message.sessionId)) ?? [])
-        listener(message.params as never);
+      const { method, params, sessionId } = message;
+      for (const listener of this.#listeners.get(eventKey(method, sessionId)) ?? [])
+        listener(params as never);
+      if (method === "Target.detachedFromTarget") this.#endSession(params.sessionId as string);
       return;
     }
     const waiting = this.#waiting.get(message.id);
