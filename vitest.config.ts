@@ -35,7 +35,10 @@ export default defineConfig({
     ],
     // Each core has a test. Threads that clean up or compile beside it cost more than they save.
     execArgv: ["--single-threaded"],
+    // Linux hands out large pages of memory sooner than many small ones.
+    env: { GLIBC_TUNABLES: "glibc.malloc.hugetlb=1" },
     setupFiles: [
+      "src/testing/large-pages.ts",
       "src/testing/same-cases.ts",
       "src/testing/same-language.ts",
       "src/testing/end-of-loading.ts",
