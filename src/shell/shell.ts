@@ -89,6 +89,7 @@ export type AppWindow = {
   /**
    * Prints the PDF in the page through the system's print dialog, and ends when that is
    * closed. Nobody learns whether the user has printed or cancelled. Printers list it by `name`.
+   * Fails when the page goes first; if that was because the window was closed, it is closed by then.
    */
   printPdf(name: string): Promise<void>;
   /** Cuts, copies or pastes in the page, as its key does: with all formats of the clipboard. */

@@ -286,14 +286,41 @@ test("prints a hidden page to PDF", async () => {
   }
 });
 
-test("says so when the browser gives up a page to print", async () => {
+test("a window that is closed while it prints is closed before the print ends", async () => {
+  const preview = shell.openWindow({
+    title: "A preview",
+    width: 800,
+    height: 600,
+    colour: "#fff",
+    script: `setInterval(() => pageChannel.send("seen", document.title), 50)`,
+    answerAddresses: async ({ address }) => ({
+      status: 200,
+      headers: { "content-type": address.endsWith(".pdf") ? "application/pdf" : "text/html" },
+      body: address.endsWith(".pdf") ? "%PDF-1.4" : `<iframe src="/letter.pdf"></iframe>`,
+    }),
+  });
+  onTestFinished(() => preview.close());
+  await preview.load("tamwick://print/7/preview.html");
+  const isOpenAfterwards = preview.printPdf("A letter").then(
+    () => preview.isOpen,
+    () => preview.isOpen,
+  );
+  await eventually(() => expect(seen).toContain("A letter")); // the name for the printer
+  await preview.close();
+  expect(await isOpenAfterwards).toBe(false);
+});
+
+test.each([
+  "/source.html", // as it begins to load
+  "/late",
+])("says so when the browser gives up a page to print that waits for %s", async (late) => {
   let isAsked = () => {};
   const asked = new Promise<void>((resolve) => (isAsked = resolve));
   const page = await shell.openPrintPage({
     width: 1040,
     height: 860,
     answerAddresses: async ({ address }) => {
-      if (address.endsWith("/source.html"))
+      if (!address.endsWith(late))
         return { status: 200, headers: { "content-type": "text/html" }, body: `<img src="/late">` };
       isAsked();
       return new Promise<never>(() => {});

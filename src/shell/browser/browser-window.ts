@@ -169,14 +169,19 @@ export class BrowserWindow implements AppWindow {
     const { page } = await this.ready;
     const pdf = await this.#shownPdf();
     await this.setTitle(name); // which the browser gives to the printer
-    const closed = new Promise<void>((resolve) => this.#closed.add(resolve));
     const printed = pdf.send("Runtime.evaluate", {
       expression: `new Promise((end) => addEventListener("afterprint", () => end(), { once: true }))`,
       awaitPromise: true,
     });
-    await page.send("Runtime.evaluate", { expression: "frames[0].print()" });
-    await Promise.race([printed, closed]);
-    if (this.isOpen) await this.setTitle(this.options.title);
+    try {
+      await Promise.all([
+        printed,
+        page.send("Runtime.evaluate", { expression: "frames[0].print()" }),
+      ]);
+    } finally {
+      // The PDF goes a moment before its window: whoever hears of it finds the window closed.
+      await this.setTitle(this.options.title);
+    }
   }
 
   /** The browser's viewer needs a moment after the page has loaded. */

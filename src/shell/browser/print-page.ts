@@ -66,7 +66,10 @@ export async function openPrintPage(
       home = toLoadable(address);
       const loaded = new Promise((resolve) => page.on("Page.loadEventFired", resolve));
       const { errorText } = await page.send<{ errorText?: string }>("Page.navigate", { url: home });
-      if (errorText) throw new Error(`The page to print could not be loaded (${errorText}).`);
+      if (errorText) {
+        await page.send("Runtime.evaluate", { expression: "0" }); // tells whether the page is gone
+        throw new Error(`The page to print could not be loaded (${errorText}).`);
+      }
       await whileItRuns(loaded);
     },
 
