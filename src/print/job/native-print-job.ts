@@ -159,7 +159,11 @@ export class NativePrintJob implements PrintJob {
       answerAddresses: this.#answerPreview,
     });
     window.onClosed(() => void this.close());
-    window.onCrashed(() => void this.close());
+    window.onCrashed(() => {
+      void this.close();
+      const message = "The browser has given up the print preview. It may need more memory.";
+      shell.dialogs.showError({ title: "Printing", message }).catch(console.error);
+    });
     return { window, loaded: window.load(this.#previewAddress), defaultPath };
   }
 

@@ -115,6 +115,20 @@ test("an export never replaces what it was made from, nor what is no PDF", async
   await job.close();
 });
 
+test("a preview that fails closes, and says so", async () => {
+  const { shell, at, prepare, closed } = printer();
+  const application = shell.openWindow({ title: "", width: 1, height: 1, colour: "" });
+  const job = await prepare();
+  await job.showPreview(application, at("Letter.pdf"));
+  shell.answerDialog("showError", undefined);
+  shell.windows[1]!.crash();
+  await expect.poll(closed).toBe(1);
+  expect(shell.windows).toEqual([application]);
+  expect(shell.shownDialogs.map(({ options }) => options)).toEqual([
+    expect.objectContaining({ message: expect.stringContaining("given up the print preview") }),
+  ]);
+});
+
 test("tells an observer of each step", async () => {
   const { prepare } = printer();
   const steps: PrintStep[] = [];
