@@ -96,7 +96,7 @@ function keepBrowserOut(reportTo: string) {
     else if (page.location.href !== "about:blank") tellThatItStands();
     page.addEventListener("keydown", (event) => {
       const { key, code, ctrlKey, metaKey, altKey, shiftKey } = event;
-      if (!ctrlKey && !metaKey) return;
+      if (!ctrlKey && !metaKey && key !== "Escape") return;
       if (/^[-+=0]$/.test(key)) event.preventDefault();
       report(JSON.stringify({ key, code, ctrlKey, metaKey, altKey, shiftKey }));
     });
