@@ -12,7 +12,7 @@ import type {
 import { smallPng } from "../../src/documents/testing/pictures";
 import { documentOf, item, row } from "../../src/documents/testing/documents";
 import { createPrintDocument } from "../../src/print/page/create-print-document";
-import { printPdf, readPages } from "../../src/print/testing/printed-pages";
+import { printPdf, readPages, type PrintedPage } from "../../src/print/testing/printed-pages";
 import { randomFrom, type Random } from "./lib/random";
 import { amount } from "../lib/trial";
 
@@ -105,6 +105,9 @@ async function faultOf(document: RichDocument): Promise<string | undefined> {
   if (pages.length !== pagination!.pages)
     return `${pages.length} pages instead of ${pagination!.pages}`;
 
+  const hidden = pages.findIndex(hasTextBehindNotes);
+  if (hidden >= 0) return `text behind the notes of page ${hidden + 1}`;
+
   const marks = /(?:first|call|last|note|end)\d+(?=[;.])/g;
   const body = { ...document.doc, content: document.doc.content!.slice(1) };
   const written = JSON.stringify(body).match(marks) ?? [];
@@ -126,6 +129,12 @@ async function faultOf(document: RichDocument): Promise<string | undefined> {
     if (kind === "end" && page > numberPage) behindLongNote = page;
   }
   return undefined;
+}
+
+function hasTextBehindNotes({ items }: PrintedPage): boolean {
+  const isNote = ({ text, size }: PrintedPage["items"][number]) => size < 10 && /[a-z]/.test(text);
+  const top = Math.min(...items.filter(isNote).map(({ y }) => y));
+  return items.some(({ text, size, y }) => size > 10 && text.trim() !== "" && y > top);
 }
 
 const [only] = process.argv.slice(2).map(Number);

@@ -387,7 +387,7 @@ function lineRule(attrs: LineSpacingAttributes | undefined): string {
   return ` ${ownParagraph}="${paragraphLineSpacing(attrs).rule}"`;
 }
 
-function elementStyle(node: RichDocumentNode, page: Page, { table, hasBreak }: Around): string[] {
+function elementStyle(node: RichDocumentNode, page: Page, { table }: Around): string[] {
   const attrs = (node.attrs ?? {}) as ParagraphAttributes;
   const points = (name: string, value: number | null | undefined) =>
     value == null ? [] : [`${name}:${value}pt`];
@@ -405,7 +405,7 @@ function elementStyle(node: RichDocumentNode, page: Page, { table, hasBreak }: A
     ...points("margin-right", attrs.indentRight),
     ...points("text-indent", attrs.indentFirst),
     ...itemIndentCss(attrs),
-    ...(attrs.pageBreakBefore && !hasBreak ? ["break-before:page"] : []),
+    ...(attrs.pageBreakBefore && !breaksByBlock(page) ? ["break-before:page"] : []),
     ...paragraphBreakCss(attrs),
     ...(attrs.widowControl === false ? [] : ["orphans:2;widows:2"]),
   ];

@@ -4,7 +4,7 @@ import { holdsBlocks, type Place } from "./page-end";
 import { splitRow, splitTable } from "./split-table";
 import { repeatHeading } from "./table-heading";
 
-const columns = `[style^="column-count"]`;
+export const columns = `[style^="column-count"]`;
 
 /** Gives what the next page begins with: one element, or one for each cell of a cut row. */
 export function breakPage(place: Place): HTMLElement[] {

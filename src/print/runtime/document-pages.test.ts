@@ -97,6 +97,20 @@ test.each<[string, RichDocument]>([
     },
   ],
   [
+    "a row in two columns that is longer than notes leave of the page",
+    {
+      ...documentOf(
+        {
+          type: "table",
+          content: [row({ type: "tableCell", content: [numbered(0, { words: 200 })] })],
+        },
+        numbered(1, { note: 500 }),
+        ...several(30, (i) => numbered(i + 2)),
+      ),
+      layout: { columns: 2 },
+    },
+  ],
+  [
     "a row longer than a page",
     documentOf({
       type: "table",
@@ -125,6 +139,13 @@ test.each<[string, RichDocument]>([
 
 const lineOf = ({ items }: PrintedPage, word: string) =>
   items.find(({ text }) => text.includes(word))?.y;
+
+test("in a cell in two columns no paragraph can begin a page, also not with notes", async () => {
+  const content = several(4, () => styled({ pageBreakBefore: true }, filler(60)));
+  const table: BlockNode = { type: "table", content: [row({ type: "tableCell", content })] };
+  const document = { ...documentOf(table, numbered(0, { note: 5 })), layout: { columns: 2 } };
+  expect(await printedPages(document)).toHaveLength(1);
+});
 
 test("a row that ends with its page leaves none empty behind it", async () => {
   const lines = styled({}, Array.from({ length: 87 }, (_, i) => `line${i}`).join("\n"));

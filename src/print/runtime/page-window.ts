@@ -1,6 +1,6 @@
 // Keeps only the next few blocks of a document laid out while its pages are made one by one.
 
-import { breakPage } from "./break-page";
+import { breakPage, columns, withoutSpaceBelow } from "./break-page";
 import { firstConnectedRow, fixColumns, hasFixedColumns } from "./long-table";
 import type { MeasuredPaper } from "./measured-paper";
 import { firstBeyond, holdsBlocks, type Place } from "./page-end";
@@ -60,6 +60,27 @@ export class PageWindow {
     if (first.tagName === "FIGURE") return first.offsetHeight > this.#paper.height;
     if (!end || "cells" in end || end.text || !first.matches(".page-break")) return false;
     return end.block === first.nextElementSibling;
+  }
+
+  /**
+   * What had to be cut between the columns of a page may be cut for good. Columns become equally
+   * long in the end, and a row that had to stay whole would make them reach behind the notes.
+   */
+  keepCuts() {
+    const { page } = this;
+    const isCut = (block: Element) => {
+      const parts = Array.from(block.getClientRects());
+      return parts.length > 1 && parts.some((part) => this.#paper.pageOf(part) === page);
+    };
+    const cutIn = ({ children }: Element): Element[] =>
+      Array.from(children)
+        .filter(isCut)
+        .flatMap((block) => [block, ...cutIn(block)]);
+    const cut = Array.from(this.#paper.content.querySelectorAll(columns)).flatMap(cutIn);
+    for (const block of cut) {
+      (block as HTMLElement).style.breakInside = "auto";
+      if (block instanceof HTMLTableCellElement) withoutSpaceBelow(block);
+    }
   }
 
   /** Goes on with the page that begins there. */
