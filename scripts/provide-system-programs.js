@@ -7,12 +7,12 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs";
 /** Whoever starts without a network shall not wait each time for what is not needed. */
 const askedFor = "build/asked-for-packages";
 
-/** With `virtualDisplay`, windows can also be tried where there is no screen. */
-export async function provideSystemPrograms({ virtualDisplay = false } = {}) {
+/** With `forTests`, also those that only the tests need. */
+export async function provideSystemPrograms({ forTests = false } = {}) {
   const { missingPrograms } = await import("../build/system-programs.js");
   const asked = existsSync(askedFor) ? readFileSync(askedFor, "utf8").split("\n") : [];
   const findMissing = () =>
-    missingPrograms({ virtualDisplay }).filter(
+    missingPrograms({ forTests }).filter(
       (program) => !program.isOptional || !asked.includes(program.package),
     );
   const missing = findMissing();

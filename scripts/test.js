@@ -10,8 +10,18 @@ prepare();
 // programs for his language.
 for (const name of ["LANGUAGE", "LC_ALL", "LC_TIME"]) delete process.env[name];
 process.env.LANG = "C.UTF-8";
+// Tests know nothing of the session that the user works in. Their windows would take the keyboard
+// from him and from each other, and the application would keep a key in his credential store.
+for (const name of [
+  "DISPLAY",
+  "WAYLAND_DISPLAY",
+  "XDG_SESSION_TYPE",
+  "XDG_RUNTIME_DIR",
+  "DBUS_SESSION_BUS_ADDRESS",
+])
+  delete process.env[name];
 const { provideSystemPrograms } = await import("./provide-system-programs.js");
-await provideSystemPrograms({ virtualDisplay: true });
+await provideSystemPrograms({ forTests: true });
 
 const report = "build/test-report.json";
 rmSync(report, { force: true });

@@ -20,6 +20,8 @@ type MissingProgram = {
 };
 
 const programsOfTests = [
+  // a display of their own
+  ["Xvfb", "xvfb"],
   // a credential store of their own, which they can lock
   ["dbus-daemon", "dbus"],
   ["gnome-keyring-daemon", "gnome-keyring"],
@@ -29,7 +31,7 @@ const programsOfTests = [
   ["setfacl", "acl"],
 ] as const;
 
-export function missingPrograms({ virtualDisplay = false } = {}): MissingProgram[] {
+export function missingPrograms({ forTests = false } = {}): MissingProgram[] {
   const isThere = (name: string) => findProgram([name]) !== undefined;
   const isLinux = process.platform === "linux";
   const missing: MissingProgram[] = [];
@@ -45,12 +47,7 @@ export function missingPrograms({ virtualDisplay = false } = {}): MissingProgram
       package: "python3",
       advice: "Install python3, which moves and removes files safely.",
     });
-  if (isLinux && virtualDisplay && !process.env.DISPLAY && !isThere("Xvfb"))
-    missing.push({
-      package: "xvfb",
-      advice: "Install xvfb, or run the tests in a desktop session.",
-    });
-  if (isLinux && virtualDisplay)
+  if (isLinux && forTests)
     for (const [program, name] of programsOfTests)
       if (!isThere(program))
         missing.push({ package: name, advice: `Install ${name}, which the tests need.` });

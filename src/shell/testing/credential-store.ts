@@ -28,8 +28,9 @@ type TestCredentialStore = {
 /** Unlocked. Tells this process, and what it starts, where to find the store. */
 export async function provideCredentialStore(folder: string): Promise<TestCredentialStore> {
   const outside = process.env.DBUS_SESSION_BUS_ADDRESS;
-  mkdirSync(folder, { recursive: true });
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
   const configuration = path.join(folder, "bus.conf");
+  const data = path.join(folder, "data");
   writeFileSync(configuration, busConfiguration);
   const options = [`--config-file=${configuration}`, "--nofork", "--print-address=3"];
   const bus = spawn("dbus-daemon", options, { stdio: ["ignore", "ignore", "ignore", "pipe"] });
@@ -39,17 +40,13 @@ export async function provideCredentialStore(folder: string): Promise<TestCreden
   let store: ChildProcess | undefined;
   const result: TestCredentialStore = {
     async unlock() {
-      store = spawn(
-        "gnome-keyring-daemon",
-        ["--foreground", "--unlock", "--components=secrets", `--control-directory=${folder}`],
-        {
-          stdio: ["pipe", "pipe", "ignore"],
-          env: { ...process.env, HOME: folder, XDG_DATA_HOME: path.join(folder, "data") },
-        },
-      );
+      store = spawn("gnome-keyring-daemon", ["--foreground", "--unlock", "--components=secrets"], {
+        stdio: ["pipe", "ignore", "ignore"],
+        // In the folder of the session it would find the user's own store, and unlock that.
+        env: { ...process.env, HOME: folder, XDG_DATA_HOME: data, XDG_RUNTIME_DIR: folder },
+      });
       store.stdin!.end("password of a test");
-      await once(store.stdout!, "data");
-      while (!canBeFound()) await pause(20); // it says that it runs a moment before that
+      while (!canBeFound()) await pause(20);
     },
     async lock() {
       await ended(store);
