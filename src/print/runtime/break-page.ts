@@ -31,6 +31,18 @@ export function breakPage(place: Place): HTMLElement[] {
   return [pageBreak];
 }
 
+/**
+ * Cuts text at the place, and gives what stands behind it: one block, or one for each cell. None
+ * that begins a page or column already.
+ */
+export function beginBlocks(place: Place): HTMLElement[] {
+  if ("cells" in place) return place.cells.flatMap(beginBlocks);
+  if (!place.text && breaksItself(place.block)) return [];
+  const next = place.text ? splitBlock(place.block, place.text) : place.block;
+  withoutTopMargin(next);
+  return [next];
+}
+
 /** What such a row has below its text would go on alone over the page that the next one is to begin. */
 function endCutRow({ previousElementSibling: before }: HTMLElement) {
   const row = before instanceof HTMLTableElement ? [...before.rows].at(-1) : before;

@@ -140,6 +140,17 @@ test.each<[string, RichDocument]>([
 const lineOf = ({ items }: PrintedPage, word: string) =>
   items.find(({ text }) => text.includes(word))?.y;
 
+test("on the last page, too, no row in two columns goes on behind the notes", async () => {
+  const cells = row({ type: "tableCell", content: [numbered(0, { words: 200 })] });
+  const document: RichDocument = {
+    ...documentOf({ type: "table", content: [cells] }, numbered(1, { note: 500 })),
+    layout: { columns: 2 },
+  };
+  const [page] = await printedPages(document);
+  const lowestText = Math.max(...page!.items.filter(({ size }) => size > 10).map(({ y }) => y));
+  expect(lineOf(page!, "note1;")).toBeGreaterThan(lowestText);
+});
+
 test("in a cell in two columns no paragraph can begin a page, also not with notes", async () => {
   const content = several(4, () => styled({ pageBreakBefore: true }, filler(60)));
   const table: BlockNode = { type: "table", content: [row({ type: "tableCell", content })] };

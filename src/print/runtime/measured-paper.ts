@@ -2,6 +2,7 @@
 // as high as the text of a page break where paper does.
 
 import { contentId, measuredClass } from "../page/print-document";
+import { columns } from "./break-page";
 
 /** Of columns that stand far apart, so that nothing reaches from one into another. */
 const leftmost = 5_000; // pixels
@@ -50,7 +51,7 @@ export class MeasuredPaper {
 
   #breaking(value: string) {
     return this.content.querySelectorAll<HTMLElement>(
-      `[style*="break-before: ${value}"],[style*="break-before:${value}"]`,
+      `:is([style*="break-before: ${value}"],[style*="break-before:${value}"]):not(${columns} *)`,
     );
   }
 }

@@ -1,6 +1,6 @@
 // Keeps only the next few blocks of a document laid out while its pages are made one by one.
 
-import { breakPage, columns, withoutSpaceBelow } from "./break-page";
+import { beginBlocks, breakPage, columns } from "./break-page";
 import { firstConnectedRow, fixColumns, hasFixedColumns } from "./long-table";
 import type { MeasuredPaper } from "./measured-paper";
 import { firstBeyond, holdsBlocks, type Place } from "./page-end";
@@ -11,6 +11,7 @@ export class PageWindow {
   readonly #paper: MeasuredPaper;
   /** Where blocks would stand if no page had notes. */
   readonly #pages = new Map<Element, { first: number; last: number }>();
+  readonly #columnStarts: HTMLElement[] = []; // on pages with notes
   #start: HTMLElement | undefined;
   #lastShown = Infinity; // among those pages: blocks that would begin further on are hidden
 
@@ -63,24 +64,48 @@ export class PageWindow {
   }
 
   /**
-   * What had to be cut between the columns of a page may be cut for good. Columns become equally
-   * long in the end, and a row that had to stay whole would make them reach behind the notes.
+   * Lets each column of the page begin with what it begins with now, and gives the end of the page
+   * anew. Where a page is as high as paper again, the browser makes its columns equally long, and
+   * they could become longer than notes leave room for.
    */
-  keepCuts() {
-    const { page } = this;
-    const isCut = (block: Element) => {
-      const parts = Array.from(block.getClientRects());
-      return parts.length > 1 && parts.some((part) => this.#paper.pageOf(part) === page);
-    };
-    const cutIn = ({ children }: Element): Element[] =>
-      Array.from(children)
-        .filter(isCut)
-        .flatMap((block) => [block, ...cutIn(block)]);
-    const cut = Array.from(this.#paper.content.querySelectorAll(columns)).flatMap(cutIn);
-    for (const block of cut) {
-      (block as HTMLElement).style.breakInside = "auto";
-      if (block instanceof HTMLTableCellElement) withoutSpaceBelow(block);
+  keepColumns(end: Place | undefined): Place | undefined {
+    const container = this.#columns();
+    if (!container) return end;
+    const starts: HTMLElement[] = [];
+    for (const isBeyond of this.#laterColumns(container)) {
+      const place = firstBeyond(container.children, isBeyond);
+      const blocks = place ? beginBlocks(place) : [];
+      for (const block of blocks) block.style.breakBefore = "column";
+      starts.push(...blocks);
     }
+    const endOfPage = this.end();
+    // What is cut at the end of the page would hand the break on to its rest.
+    for (const start of starts) start.style.breakBefore = "";
+    this.#columnStarts.push(...starts);
+    return endOfPage;
+  }
+
+  /** What holds the columns of the page. */
+  #columns(): Element | undefined {
+    const containers = this.#paper.content.querySelectorAll(columns);
+    return Array.from(containers).find((container) => this.#partOnPage(container));
+  }
+
+  #partOnPage(block: Element): DOMRect | undefined {
+    const { page } = this;
+    return Array.from(block.getClientRects()).find((part) => this.#paper.pageOf(part) === page);
+  }
+
+  /** For each column but the first one, whether something stands in it or further on. */
+  #laterColumns(container: Element): ((part: DOMRect) => boolean)[] {
+    const { left, width } = this.#partOnPage(container)!;
+    const { columnCount, columnGap } = getComputedStyle(container);
+    const gap = Number.parseFloat(columnGap);
+    const pitch = (width + gap) / Number(columnCount);
+    return Array.from({ length: Number(columnCount) - 1 }, (_, i) => {
+      const before = left + (i + 1) * pitch - gap / 2;
+      return (part) => part.left > before;
+    });
   }
 
   /** Goes on with the page that begins there. */
@@ -177,6 +202,7 @@ export class PageWindow {
   showAll() {
     for (const block of this.#paper.content.querySelectorAll(`[${away}]`))
       block.removeAttribute(away);
+    for (const start of this.#columnStarts) start.style.breakBefore = "column";
   }
 }
 

@@ -56,8 +56,10 @@ export function placeNotes(paper: MeasuredPaper, notes: readonly Footnote[]): Fo
       foot = [];
     } else carried = cutNotes(area, foot, fitted.height);
     waiting = waiting.filter((note) => !fitted.notes.includes(note));
-    if (foot.length > 0) feet.push({ start, notes: foot, height: heightOfNotes(area, foot) });
-    window.keepCuts();
+    if (foot.length > 0) {
+      feet.push({ start, notes: foot, height: heightOfNotes(area, foot) });
+      end = window.keepColumns(end);
+    }
     if (end) window.moveTo(end);
     else if (carried.length > 0) window.addPage();
   }

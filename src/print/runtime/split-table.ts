@@ -24,6 +24,7 @@ export function splitTable(row: HTMLTableRowElement): HTMLTableElement {
 
 /** From each place on, the content of the cells becomes a row of its own behind the other. */
 export function splitRow(row: HTMLTableRowElement, places: readonly Range[]): HTMLTableRowElement {
+  row.style.breakInside = "auto"; // else columns don't become equally long
   const rest = row.cloneNode() as HTMLTableRowElement;
   for (const cell of row.cells) {
     const next = cell.cloneNode() as HTMLTableCellElement;
