@@ -139,24 +139,31 @@ test("a question that ends with the application brings no other dialog", async (
   expect(drafts()).toBe(files.length);
 });
 
-test("a letter that couldn't leave is told before the window closes", async () => {
+test.each([
+  [{ waiting: ["a"], refused: [] }, "A message is still on this computer. Nobody answers."],
+  [
+    { waiting: [], refused: [{ id: "b", subject: "Lunch", error: "Nobody is called “ben”." }] },
+    "“Lunch” wasn’t sent: Nobody is called “ben”.",
+  ],
+])("letters that couldn't leave are told before the window closes: %j", async (left, message) => {
   const { answer, drafts, files, shell, zezavav } = await changedFiles();
-  const leaveLetters = vi.fn(async () => {});
-  const sendLast = async () => ({ ids: ["a"], reason: "Nobody answers." });
-  const organizer = fake({ ...zezavav.services.organizer, leaveLetters, sendLast });
+  const lettersTold = vi.fn(async () => {});
+  const sendLast = async () => ({ ...left, reason: "Nobody answers." });
+  const organizer = fake({ ...zezavav.services.organizer, lettersTold, sendLast });
   Object.assign(zezavav.services, { organizer });
   answer(discard, discard, discard, 1);
   await confirmWindowClose(zezavav);
   expect(shell.shownDialogs.at(-1)?.options).toMatchObject({
     title: "Not sent yet",
-    message: expect.stringContaining("A message is still on this computer. Nobody answers."),
+    message: expect.stringContaining(message),
   });
   expect([shell.hasQuit, drafts()]).toEqual([false, files.length]);
-  expect(leaveLetters).not.toHaveBeenCalled(); // who goes on here may be asked again
+  expect(lettersTold).not.toHaveBeenCalled(); // who goes on here may be asked again
 
   answer(discard, discard, discard, 0);
   await confirmWindowClose(zezavav);
-  expect(leaveLetters).toHaveBeenCalledWith(["a"]);
+  const refused = left.refused.map(({ id }) => id);
+  expect(lettersTold).toHaveBeenCalledWith({ waiting: left.waiting, refused });
   expect(shell.hasQuit).toBe(true);
 });
 
@@ -175,7 +182,7 @@ test("a service that fails to close stops neither the others nor the end", async
   const close = vi.fn();
   Object.assign(zezavav.services, {
     organizer: fake({
-      sendLast: async () => ({ ids: [], reason: "" }),
+      sendLast: async () => ({ waiting: [], refused: [], reason: "" }),
       close: () => Promise.reject(new Error("The disk is gone.")),
     }),
     connection: fake({ close }),

@@ -4,6 +4,8 @@
 // taken back by "Cancel".
 
 import { saveFile } from "../commands/save-file";
+import { refusalText } from "../model/refusal-text";
+import type { LettersLeft } from "../services/organizer";
 import { flushPage } from "./flush";
 import { quit } from "./quit";
 import type { Zezavav } from "./zezavav";
@@ -73,20 +75,36 @@ async function askAboutChanges(zezavav: Zezavav): Promise<string[] | undefined> 
 async function mayLeaveLetters({ services, shell, window }: Zezavav): Promise<boolean> {
   const { organizer } = services;
   const left = await organizer.sendLast().catch(() => undefined); // its panel tells why
-  if (!left || left.ids.length === 0) return true;
-  const { length } = left.ids;
-  const [letters, go] =
-    length === 1 ? ["A message is", "It goes"] : [`${length} messages are`, "They go"];
+  const message = left && lettersLeftText(left);
+  if (!message) return true;
   const buttons = ["Close", "Cancel"];
   const answer = await shell.dialogs.ask({
     title: "Not sent yet",
-    message: `${letters} still on this computer. ${left.reason}\n\n${go} as soon as Tamwick is open and reaches your server.`,
+    message,
     buttons,
     defaultButton: buttons.indexOf("Close"),
     cancelButton: buttons.indexOf("Cancel"),
     window,
   });
   if (buttons[answer] !== "Close") return false;
-  await organizer.leaveLetters(left.ids).catch(console.error); // he is asked again next time
+  const refused = left.refused.map(({ id }) => id);
+  // Where that fails, he is asked again next time.
+  await organizer.lettersTold({ waiting: left.waiting, refused }).catch(console.error);
   return true;
+}
+
+function lettersLeftText({ waiting, reason, refused }: LettersLeft): string {
+  const paragraphs = refused.map(refusalText);
+  if (refused.length > 0)
+    paragraphs.push("What came back is in Drafts, to be corrected and sent again.");
+  const { length } = waiting;
+  if (length > 0) {
+    const [letters, go] =
+      length === 1 ? ["A message is", "It goes"] : [`${length} messages are`, "They go"];
+    paragraphs.push(
+      `${letters} still on this computer. ${reason}`,
+      `${go} as soon as Tamwick is open and reaches your server.`,
+    );
+  }
+  return paragraphs.join("\n\n");
 }

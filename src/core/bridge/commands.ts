@@ -204,6 +204,8 @@ export type OrganizerCommands = {
   mailImages: Command<{ id: string }, Record<string, string>>;
   mailImagePreference: Command<{ enabled: boolean }, boolean>;
   mailDraft: Command<{ value: MailDraftEdit; queue?: boolean }, MailDraftView>;
+  /** The user has read that these letters came back. */
+  mailRefusalsRead: Command<{ ids: string[] }, void>;
   /** Empty when the user cancelled. */
   mailAttachments: Command<Nothing, AttachmentView[]>;
   mailAttachmentRelease: Command<{ ids: string[] }, true>;
@@ -360,6 +362,7 @@ const names: Record<CommandName, true> = {
   mailImages: true,
   mailImagePreference: true,
   mailDraft: true,
+  mailRefusalsRead: true,
   mailAttachments: true,
   mailAttachmentRelease: true,
   mailAttachmentSave: true,

@@ -50,6 +50,8 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
   mailImagePreference: ({ services }, { enabled }) =>
     services.organizer.setImagePreference(enabled),
 
+  mailRefusalsRead: ({ services }, { ids }) => services.organizer.lettersTold({ refused: ids }),
+
   async mailDraft(zezavav, { value, queue }) {
     const ids = attachmentIds(value);
     if (zezavav.mailDraftJobs >= mostDrafts)

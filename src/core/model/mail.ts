@@ -86,5 +86,7 @@ export type OutboxEntry = {
   id: string;
   state?: string | undefined;
   error?: string | undefined;
+  /** Its user may not know of the `error` yet. */
+  isNews?: boolean | undefined;
   [field: string]: unknown;
 };

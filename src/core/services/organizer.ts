@@ -7,6 +7,7 @@ import type {
   MailDraftView,
   MailMessage,
   MailView,
+  OutboxEntry,
 } from "../model/mail";
 import type {
   CalendarDeleteOptions,
@@ -39,10 +40,16 @@ export type UnsentWork = {
 
 /** Letters that couldn't leave before the application ends, and whose user doesn't know it yet. */
 export type LettersLeft = {
-  ids: readonly string[];
-  /** What keeps them here, as one or more sentences. */
+  /** The ids of those that go with the next start. */
+  waiting: readonly string[];
+  /** What keeps these here, as one or more sentences. */
   reason: string;
+  /** Those that the server doesn't take. */
+  refused: readonly OutboxEntry[];
 };
+
+/** The ids of letters whose user knows by now that they wait, or that they came back. */
+export type LettersTold = { waiting?: readonly string[]; refused?: readonly string[] };
 
 /** Once another account is connected, it gives and asks for nothing any more. */
 export interface OrganizerAccount {
@@ -100,8 +107,8 @@ export interface OrganizerStore {
   ): Promise<MailDraftView>;
   /** Gives what was changed last a moment to leave, before the application ends. */
   sendLast(): Promise<LettersLeft>;
-  /** The user knows that they stay until the next start. Nobody asks him again. */
-  leaveLetters(ids: readonly string[]): Promise<void>;
+  /** Nobody tells the user again. */
+  lettersTold(letters: LettersTold): Promise<void>;
   close(): Promise<void>;
 }
 

@@ -1,7 +1,7 @@
 // Letters as they are written. A queued one belongs to the sync, which hands it to the
 // server's outbox; one that the server refuses can be edited again.
 
-import type { MailDraftEdit, MailDraftView } from "../../core/model/mail";
+import type { MailDraftEdit, MailDraftView, OutboxEntry } from "../../core/model/mail";
 import { sameValue } from "../../core/model/same-value";
 import { cutText } from "../../core/model/text/cut-text";
 import type { StagedAttachment } from "../../core/services/organizer";
@@ -94,8 +94,13 @@ function decodedSize(data: string): number {
 }
 
 export function draftView(letter: MailDraft): MailDraftView {
-  const { attachments, isHeld, requestId, mayStay, ...draft } = letter;
+  const { attachments, isHeld, requestId, mayStay, isNews, ...draft } = letter;
   return { ...draft, attachments: attachments.map(({ id, name, size }) => ({ id, name, size })) };
+}
+
+/** A letter that came back stands in the outbox, too, where people look for it. */
+export function refusedLetter({ id, subject, to, error, isNews }: MailDraft): OutboxEntry[] {
+  return error ? [{ id, subject, recipients: to, state: "Not sent", error, isNews }] : [];
 }
 
 /** As the server's outbox takes it. It knows a letter that is sent twice by `requestId`. */

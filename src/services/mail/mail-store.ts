@@ -19,11 +19,11 @@ import { syncRoute } from "../../workspace/connection/network-route";
 import type { Account } from "../organizer/account";
 import type { AccountStore, OrganizerConnection } from "../organizer/account-store";
 import { isRow } from "../organizer/cache-text";
-import { mostOutboxEntries, type MailDraft } from "../organizer/organizer-cache";
+import { mostOutboxEntries } from "../organizer/organizer-cache";
 import { withKeptRows } from "../organizer/same-rows";
 import type { LibraryRefusal } from "../transport/media-json";
 import { BodiesToFetch, withBodies } from "./mail-bodies";
-import { draftView, storeDraft, type EditedDraft } from "./mail-drafts";
+import { draftView, refusedLetter, storeDraft, type EditedDraft } from "./mail-drafts";
 import { mailPageView, readMailPages } from "./mail-pages";
 
 const timeBetweenDiscoveries = 60_000; // ms
@@ -255,9 +255,4 @@ export class MailStore {
   async ended(): Promise<void> {
     await this.#lastCheck;
   }
-}
-
-/** A letter that came back stands in the outbox, too, where people look for it. */
-function refusedLetter({ id, subject, to, error }: MailDraft): OutboxEntry[] {
-  return error ? [{ id, subject, recipients: to, state: "Not sent", error }] : [];
 }

@@ -123,6 +123,8 @@ export type MailDraft = Omit<MailDraftView, "attachments"> & {
   requestId?: string;
   /** Its user has closed the window though it was still here. */
   mayStay?: boolean;
+  /** The server has refused it, and its user may not know that yet. */
+  isNews?: boolean;
 };
 
 export const mostItems = 10_000; // of each kind

@@ -18,10 +18,11 @@ import type {
 } from "../../core/model/organizer";
 import type {
   LettersLeft,
+  LettersTold,
   OrganizerStore as OrganizerService,
   UnsentWork,
 } from "../../core/services/organizer";
-import type { EditedDraft } from "../mail/mail-drafts";
+import { refusedLetter, type EditedDraft } from "../mail/mail-drafts";
 import { MailStore } from "../mail/mail-store";
 import type { LibraryRefusal } from "../transport/media-json";
 import { AccountStore, type OrganizerConnection, type OrganizerFolders } from "./account-store";
@@ -182,7 +183,7 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
   async sendLast(): Promise<LettersLeft> {
     const account = await this.account({ patiently: true });
     // Who sends a letter after the pairing has ended is told then that it waits for the next one.
-    if (account.hasEnded) return { ids: [], reason: "" };
+    if (account.hasEnded) return { waiting: [], refused: [], reason: "" };
     const sending = this.changesEnded()
       .then(() => this.#send())
       .then(() => this.refusal?.message ?? account.status);
@@ -190,16 +191,21 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
       this.#sync.isLetterLeaving ? stillLeaving : noAnswerYet,
     );
     const reason = await Promise.race([sending, tooLate]);
-    const left = account.cache.mail.drafts.filter(({ queued, mayStay }) => queued && !mayStay);
-    return { ids: left.map(({ id }) => id), reason };
+    const { drafts } = account.cache.mail;
+    return {
+      waiting: drafts.filter(({ queued, mayStay }) => queued && !mayStay).map(({ id }) => id),
+      refused: drafts.filter(({ isNews }) => isNews).flatMap(refusedLetter),
+      reason,
+    };
   }
 
-  async leaveLetters(ids: readonly string[]): Promise<void> {
+  async lettersTold({ waiting = [], refused = [] }: LettersTold): Promise<void> {
     const account = await this.account();
     await account.mutate(({ mail }) => {
-      mail.drafts = mail.drafts.map((draft) =>
-        ids.includes(draft.id) ? { ...draft, mayStay: true } : draft,
-      );
+      mail.drafts = mail.drafts.map((draft) => {
+        if (waiting.includes(draft.id)) return { ...draft, mayStay: true };
+        return refused.includes(draft.id) ? { ...draft, isNews: false } : draft;
+      });
     });
   }
 

@@ -234,7 +234,7 @@ test("what is sent leaves by itself, also when the window closes at once", async
   expect(server.log).toHaveLength(requests + 1); // no list is read for it
   await store.draft(ada, { queue: true });
   await store.save("contacts", { name: "Ada" });
-  expect((await store.sendLast()).ids).toEqual([]);
+  expect(await store.sendLast()).toMatchObject({ waiting: [], refused: [] });
   expect([server.mail.sent.length, server.organizer.items("contacts").length]).toEqual([2, 1]);
 });
 
@@ -242,25 +242,40 @@ test("a letter that stays as the window closes says why, and is asked about once
   const { server, computer, store } = await office();
   const { id } = await store.draft(ada, { queue: true });
   server.inject({ kind: "late answer", by: Infinity, on: outbox });
-  expect(await store.sendLast()).toEqual({ ids: [id], reason: expect.stringMatching(/under way/) });
+  expect(await store.sendLast()).toEqual({
+    waiting: [id],
+    refused: [],
+    reason: expect.stringMatching(/under way/),
+  });
   computer.restart();
   computer.connection.settings.networkPolicy = "home";
-  expect(await computer.store.sendLast()).toEqual({
-    ids: [id],
+  expect(await computer.store.sendLast()).toMatchObject({
+    waiting: [id],
     reason: expect.stringMatching(/your home network/),
   });
   computer.connection.settings.networkPolicy = "any";
   await server.goOffline();
-  expect(await computer.store.sendLast()).toEqual({
-    ids: [id],
+  expect(await computer.store.sendLast()).toMatchObject({
+    waiting: [id],
     reason: expect.stringMatching(/Your server doesn’t/),
   });
-  await computer.store.leaveLetters([id]);
+  await computer.store.lettersTold({ waiting: [id] });
   computer.restart();
-  expect((await computer.store.sendLast()).ids).toEqual([]);
+  expect((await computer.store.sendLast()).waiting).toEqual([]);
   await server.goOnline();
   await computer.store.refreshMail();
   await vi.waitFor(() => expect(server.mail.sent).toHaveLength(1)); // "Check mail" sends, too
+});
+
+test("a letter that comes back as the window closes is news until its user has read of it", async () => {
+  const { computer, store } = await office();
+  const { id } = await store.draft({ ...ada, to: "Ben" }, { queue: true });
+  const refused = [{ id, error: '"Ben" isn\'t an e-mail address.', isNews: true }];
+  expect(await store.sendLast()).toMatchObject({ waiting: [], refused });
+  computer.restart();
+  expect((await computer.store.mailView()).outbox).toMatchObject(refused);
+  await computer.store.lettersTold({ refused: [id] });
+  expect((await computer.store.sendLast()).refused).toEqual([]);
 });
 
 test("a run that finds nothing new writes nothing, and waits for the home network", async () => {

@@ -156,7 +156,7 @@ export class OrganizerSync {
         mail.outbox = [entry, ...others].slice(0, mostOutboxEntries);
       } else
         mail.drafts = mail.drafts.map((other) =>
-          other.id === draft.id ? { ...other, queued: false, error: refusal } : other,
+          other.id === draft.id ? { ...other, queued: false, error: refusal, isNews: true } : other,
         );
     });
   }

@@ -115,6 +115,19 @@ test("a letter that comes back is told at once, and only once", async () => {
   expect(reports).toEqual(["“Lunch” wasn’t sent: Nobody is called “ben”."]);
 });
 
+test("a letter that came back when nobody could read it is told at the next start", async () => {
+  const refusal = { id: "l", subject: "Lunch", error: "Too large.", isNews: true };
+  await answer(0, "kept");
+  const view = { ...viewOf("a"), outbox: [refusal] } as unknown as MailView;
+  tamwick.answer({ mailView: () => view, mailRefresh: () => view });
+  mailbox.start();
+  await vi.advanceTimersByTimeAsync(4_000);
+  expect(reports).toEqual(["“Lunch” wasn’t sent: Too large."]);
+  expect(tamwick.requests.map(({ command }) => command)).not.toContain("mailRefusalsRead");
+  await vi.advanceTimersByTimeAsync(1_000);
+  expect(tamwick.requests.at(-1)).toEqual({ command: "mailRefusalsRead", payload: { ids: ["l"] } });
+});
+
 test("a draft that another computer changes is seen at once", async () => {
   const view = { ...viewOf("a"), drafts: [row("a")] } as unknown as MailView;
   tamwick.answer({ mailView: () => ({ ...view }), mailRefresh: () => view });

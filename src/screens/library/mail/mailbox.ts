@@ -1,16 +1,10 @@
 // The mail of one account as its panel shows it: a folder, one opened message, and the checks
 // for new ones. Answers that come late, for a folder or a message that was left, change nothing.
 
-import type {
-  MailDraftView,
-  MailMessage,
-  MailSummary,
-  MailView,
-  OutboxEntry,
-} from "../../../core/model/mail";
+import type { MailDraftView, MailMessage, MailSummary, MailView } from "../../../core/model/mail";
 import { mailFolderItems } from "../../../core/model/mail-folders";
 import { sameValue } from "../../../core/model/same-value";
-import { strangersLine } from "../../../core/model/text/strangers-text";
+import { refusalText } from "../../../core/model/refusal-text";
 import { failureMessage } from "../../failure-message";
 import { zezavavRequest } from "../../zezavav-request";
 
@@ -43,6 +37,7 @@ type MailFolderLoad = {
 
 const timeBetweenChecks = 60_000; // ms
 const timeBetweenLooks = 2_000; // ms, at the user’s own letters
+const timeToRead = 5_000; // ms
 
 const emptyMailView: MailView = {
   autoImages: false,
@@ -172,9 +167,14 @@ export class Mailbox {
   /** Wherever the user is by now. */
   #tellRefusals({ outbox = [] }: MailView) {
     const refused = outbox.filter(({ error }) => error);
-    const news = refused.filter(({ id }) => this.#refused && !this.#refused.has(id));
+    const known = this.#refused;
+    const news = refused.filter(({ id, isNews }) => (known ? !known.has(id) : isNews));
     this.#refused = new Set(refused.map(({ id }) => id));
-    if (news.length > 0) this.#report(news.map(refusalText).join(" "));
+    if (news.length === 0) return;
+    this.#report(news.map(refusalText).join(" "));
+    const ids = news.map(({ id }) => id);
+    // Who closes the window sooner is told again, as after a failure.
+    setTimeout(() => zezavavRequest("mailRefusalsRead", { ids }).catch(() => {}), timeToRead);
   }
 
   /** A slow answer never takes the place of that to a later question. */
@@ -238,8 +238,4 @@ export class Mailbox {
     this.#state = { ...this.#state, ...changes };
     for (const listener of this.#listeners) listener();
   }
-}
-
-function refusalText({ subject, error }: OutboxEntry): string {
-  return `“${strangersLine(subject) || "(No subject)"}” wasn’t sent: ${strangersLine(error)}`;
 }
