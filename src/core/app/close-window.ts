@@ -7,7 +7,7 @@ import { saveFile } from "../commands/save-file";
 import { refusalText } from "../model/refusal-text";
 import type { LettersLeft } from "../services/organizer";
 import { flushPage } from "./flush";
-import { quit } from "./quit";
+import { ended, quit } from "./quit";
 import type { Zezavav } from "./zezavav";
 
 const answers = ["Save", "No, don’t save", "Keep recovery draft and close", "Cancel"] as const;
@@ -89,7 +89,7 @@ async function mayLeaveLetters({ services, shell, window }: Zezavav): Promise<bo
   if (buttons[answer] !== "Close") return false;
   const refused = left.refused.map(({ id }) => id);
   // Where that fails, he is asked again next time.
-  await organizer.lettersTold({ waiting: left.waiting, refused }).catch(console.error);
+  await ended(() => organizer.lettersTold({ waiting: left.waiting, refused }));
   return true;
 }
 

@@ -181,15 +181,15 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
   }
 
   async sendLast(): Promise<LettersLeft> {
-    const account = await this.account({ patiently: true });
+    const goodbye = pause(longestGoodbye, undefined, { ref: false });
+    // The credential store may wait for a password, and nobody has sent anything without it.
+    const account = await Promise.race([this.account({ patiently: true }), goodbye]);
     // Who sends a letter after the pairing has ended is told then that it waits for the next one.
-    if (account.hasEnded) return { waiting: [], refused: [], reason: "" };
+    if (!account || account.hasEnded) return { waiting: [], refused: [], reason: "" };
     const sending = this.changesEnded()
       .then(() => this.#send())
       .then(() => this.refusal?.message ?? account.status);
-    const tooLate = pause(longestGoodbye, undefined, { ref: false }).then(() =>
-      this.#sync.isLetterLeaving ? stillLeaving : noAnswerYet,
-    );
+    const tooLate = goodbye.then(() => (this.#sync.isLetterLeaving ? stillLeaving : noAnswerYet));
     const reason = await Promise.race([sending, tooLate]);
     const { drafts } = account.cache.mail;
     return {

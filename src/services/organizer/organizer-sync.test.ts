@@ -267,6 +267,14 @@ test("a letter that stays as the window closes says why, and is asked about once
   await vi.waitFor(() => expect(server.mail.sent).toHaveLength(1)); // "Check mail" sends, too
 });
 
+test("closing doesn't wait for a credential store that doesn't answer", async () => {
+  const { computer, store } = await office();
+  await store.draft(ada);
+  computer.restart();
+  computer.connection.unseal = () => new Promise(() => {});
+  expect(await computer.store.sendLast()).toMatchObject({ waiting: [], refused: [] });
+});
+
 test("a letter that comes back as the window closes is news until its user has read of it", async () => {
   const { computer, store } = await office();
   const { id } = await store.draft({ ...ada, to: "Ben" }, { queue: true });
