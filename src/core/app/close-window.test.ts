@@ -57,6 +57,22 @@ test("a log-out while the application ends brings no discarded words back", asyn
   expect(drafts()).toBe(0);
 });
 
+test("two signals and a window that is gone make one end", async () => {
+  const { shell, window, zezavav } = testZezavav();
+  const close = vi.fn();
+  const sendLast = vi.fn(async () => {
+    await window.close();
+    return { waiting: [], refused: [], reason: "" };
+  });
+  Object.assign(zezavav.services, { organizer: fake({ sendLast, close }) });
+  followWindow(zezavav);
+  vi.spyOn(window, "send").mockReturnValue(false);
+  shell.requestEnd();
+  shell.requestEnd();
+  await vi.waitFor(() => expect(shell.hasQuit).toBe(true));
+  expect([sendLast.mock.calls.length, close.mock.calls.length]).toEqual([1, 1]);
+});
+
 test("an end before the window has its page waits for no edits", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   onTestFinished(() => void vi.useRealTimers());

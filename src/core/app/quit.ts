@@ -5,8 +5,14 @@ import type { Zezavav } from "./zezavav";
 
 const longestWait = 5_000; // ms for each service
 
-export async function quit(zezavav: Zezavav): Promise<void> {
+/** There is one end. Whoever wants it again waits for the same. */
+export function quit(zezavav: Zezavav): Promise<void> {
   zezavav.closing = true;
+  zezavav.end ??= closeServices(zezavav);
+  return zezavav.end;
+}
+
+async function closeServices(zezavav: Zezavav): Promise<void> {
   zezavav.shell.endHandovers();
   const { services } = zezavav;
   services.pdfImport.cancel();

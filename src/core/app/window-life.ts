@@ -27,10 +27,12 @@ export function followWindow(zezavav: Zezavav): void {
     if (!zezavav.closing) void quit(zezavav);
   });
   let wasWarned = false;
+  let isEnding = false;
   shell.onEndRequest(() => {
-    if (zezavav.closing) return; // what was discarded stays so
-    if (keepLastDrafts(zezavav) || wasWarned) void endWithoutQuestions(zezavav);
+    if (zezavav.closing || isEnding) return; // what was discarded stays so
+    isEnding = keepLastDrafts(zezavav) || wasWarned;
     wasWarned = true;
+    if (isEnding) void endWithoutQuestions(zezavav);
   });
 }
 

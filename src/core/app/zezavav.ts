@@ -20,6 +20,8 @@ export type Zezavav = {
 
   /** The quit is decided: nothing is written any more. */
   closing: boolean;
+  /** The quit, once it has begun. */
+  end?: Promise<void>;
   /** The user wants to close the window and is being asked about it. */
   closePending: boolean;
   /** Those who wait for the page to hand over its latest edits, by the id they sent. */
