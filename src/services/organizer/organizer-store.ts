@@ -155,14 +155,14 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     return this.#mail.mailView(folder);
   }
 
-  /** What the user asks for also sends what waits, but new mail doesn't wait for a large letter. */
+  /** Whatever reaches the server also sends what waits, but new mail doesn't wait for a large letter. */
   async refreshMail(
     folder?: string,
     { automatic = false, more = false }: { automatic?: boolean; more?: boolean } = {},
   ): Promise<MailView> {
     if (!automatic) await this.unlock();
     const view = await this.#mail.refreshMail(folder, { automatic, more });
-    if (!automatic) void this.#send();
+    void this.#send();
     return view;
   }
 

@@ -263,8 +263,8 @@ test("a letter that stays as the window closes says why, and is asked about once
   computer.restart();
   expect((await computer.store.sendLast()).waiting).toEqual([]);
   await server.goOnline();
-  await computer.store.refreshMail();
-  await vi.waitFor(() => expect(server.mail.sent).toHaveLength(1)); // "Check mail" sends, too
+  await computer.store.refreshMail("inbox", { automatic: true }); // as each start does at once
+  await vi.waitFor(() => expect(server.mail.sent).toHaveLength(1));
 });
 
 test("closing doesn't wait for a credential store that doesn't answer", async () => {
