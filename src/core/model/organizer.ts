@@ -64,6 +64,12 @@ export type ConflictCause = "changed" | "refused" | "held";
 /** "send" is for what was held back. */
 export type ConflictChoice = "server" | "copy" | "send";
 
+/** The status of an account after a sync in which nothing failed. */
+export const upToDate = "Up to date.";
+
+/** Why something still waits to be sent, as far as the status tells. */
+export const reasonToWait = (status: string) => (status === upToDate ? "" : status);
+
 export type OrganizerView = {
   /** The same list, and the same items in it, as long as nothing in them changes. */
   items: readonly OrganizerItem[];

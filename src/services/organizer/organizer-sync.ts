@@ -2,7 +2,7 @@
 // changed here, and letters; a whole run then reads what changed there. What a run comes to stands
 // in the account's status.
 
-import type { OrganizerSync as SyncOutcome } from "../../core/model/organizer";
+import { upToDate, type OrganizerSync as SyncOutcome } from "../../core/model/organizer";
 import { syncRoute } from "../../workspace/connection/network-route";
 import type { Account } from "./account";
 import type { AccountStore, OrganizerConnection } from "./account-store";
@@ -18,8 +18,6 @@ import { sendLetter } from "./server-requests";
 import type { AnsweredChange } from "./settle-changes";
 import { Steps } from "./steps";
 import { takeOverLists } from "./take-over";
-
-const upToDate = "Up to date.";
 
 type Run = { account: Account; isWhole: boolean; outcome: Promise<SyncOutcome> };
 

@@ -72,12 +72,15 @@ test("who sends a letter after its pairing has ended hears that it waits for the
   expect(told.at(-1)).toMatch(/^Message queued\. Pair this computer again to send it\./);
 });
 
-test("a letter that waits to be sent stands in the outbox, beside those that were", async () => {
+test("a letter that waits stands in the outbox beside those that were sent, and says why", async () => {
   const { show } = await panel("drafts", {
+    local: false,
+    status: "The mail store is full.",
     drafts: [{ ...letter, queued: true }],
     outbox: [{ id: "sent", subject: "The ice", state: "sent" }],
   });
   expect(rows()).toEqual([]);
+  expect(document.body.textContent).toContain("A message hasn’t left yet. The mail store is full.");
   await show("outbox");
   expect(rows().map(({ textContent }) => textContent)).toEqual([
     "The lakeQueued for sending",

@@ -11,6 +11,7 @@ import type {
   MailPageView,
   MailView,
 } from "../../../core/model/mail";
+import { reasonToWait } from "../../../core/model/organizer";
 import type { Flush } from "../../editors/editor-props";
 import { failureMessage } from "../../failure-message";
 import { SearchField } from "../../look/search-field";
@@ -169,12 +170,14 @@ function queuedMessage({ hasEnded }: MailView): string {
   return "Message queued. It will enter the server Outbox on the allowed network. Delivery status appears in Outbox.";
 }
 
-function hintOf({ hasEnded, isLocked, local }: MailView): string {
+function hintOf({ drafts, hasEnded, isLocked, local, status }: MailView): string {
   if (isLocked)
     return "Your server’s mail is locked. “Check mail” asks you to unlock your credential store. Until then, drafts stay with this computer’s own.";
   if (hasEnded)
     return "The pairing for your mail has ended. Your messages stay here. Pair this computer again to send and receive.";
   if (local) return "Local drafts. Pair your server to read and send mail.";
+  const reason = reasonToWait(status);
+  if (reason && drafts.some(({ queued }) => queued)) return `A message hasn’t left yet. ${reason}`;
   return "Messages remain available while mail checks run in the background. Automatic sync follows your network preference.";
 }
 

@@ -405,6 +405,7 @@ test("exactly what was previewed is deleted, and a failure leads back to the cho
 test.each<[Partial<OrganizerView>, string]>([
   [{ local: true, status: "Up to date." }, "Saved locally"],
   [{ pending: 2, status: "Up to date." }, "2 changes saved offline, waiting to sync."],
+  [{ pending: 2, status: "Nobody answers." }, "waiting to sync. Nobody answers."],
   [{ status: "Waiting for your home network." }, "Waiting for your home network."],
   [{}, "Protected offline cache."],
 ])("%j reads “%s”", async (view, words) => {

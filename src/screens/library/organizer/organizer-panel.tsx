@@ -3,11 +3,12 @@
 
 import { CalendarX2, MapPinHouse, Plus, RefreshCw } from "lucide-react";
 import { useEffect, useEffectEvent, useMemo, useRef, useState, type ComponentProps } from "react";
-import type {
-  ConflictChoice,
-  OrganizerConflict,
-  OrganizerItem,
-  OrganizerView,
+import {
+  reasonToWait,
+  type ConflictChoice,
+  type OrganizerConflict,
+  type OrganizerItem,
+  type OrganizerView,
 } from "../../../core/model/organizer";
 import type { HostedScreens } from "../../editors/app/work-area/hosted-screens";
 import { attempt } from "../../attempt";
@@ -187,6 +188,7 @@ function statusOf({ hasEnded, isLocked, local, pending, status }: OrganizerView)
   if (hasEnded)
     return "The pairing for your organizer has ended. Everything stays here. Pair this computer again to keep it in step.";
   if (local) return "Saved locally in your Tamwick folder. Pair a server to use its organizer.";
-  if (pending > 0) return `${pending} changes saved offline, waiting to sync.`;
+  if (pending > 0)
+    return `${pending} changes saved offline, waiting to sync. ${reasonToWait(status)}`.trim();
   return status || "Protected offline cache. Automatic sync follows your network preference.";
 }
