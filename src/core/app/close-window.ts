@@ -98,13 +98,11 @@ function lettersLeftText({ waiting, reason, refused }: LettersLeft): string {
   if (refused.length > 0)
     paragraphs.push("What came back is in Drafts, to be corrected and sent again.");
   const { length } = waiting;
-  if (length > 0) {
-    const [letters, go] =
-      length === 1 ? ["A message is", "It goes"] : [`${length} messages are`, "They go"];
+  const letters = length === 1 ? "A message is" : `${length} messages are`;
+  if (length > 0)
     paragraphs.push(
       `${letters} still on this computer. ${reason}`,
-      `${go} as soon as Tamwick is open and reaches your server.`,
+      "Tamwick tries again as soon as it is open.",
     );
-  }
   return paragraphs.join("\n\n");
 }

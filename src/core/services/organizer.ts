@@ -40,7 +40,7 @@ export type UnsentWork = {
 
 /** Letters that couldn't leave before the application ends, and whose user doesn't know it yet. */
 export type LettersLeft = {
-  /** The ids of those that go with the next start. */
+  /** The ids of those that the next start tries to send. */
   waiting: readonly string[];
   /** What keeps these here, as one or more sentences. */
   reason: string;

@@ -155,7 +155,7 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     return this.#mail.mailView(folder);
   }
 
-  /** Whatever reaches the server also sends what waits, but new mail doesn't wait for a large letter. */
+  /** Also sends what waits, as the server can be reached. New mail doesn't wait for that. */
   async refreshMail(
     folder?: string,
     { automatic = false, more = false }: { automatic?: boolean; more?: boolean } = {},
@@ -182,7 +182,7 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
 
   async sendLast(): Promise<LettersLeft> {
     const goodbye = pause(longestGoodbye, undefined, { ref: false });
-    // The credential store may wait for a password, and nobody has sent anything without it.
+    // While the credential store waits for a password, nobody has sent anything.
     const account = await Promise.race([this.account({ patiently: true }), goodbye]);
     // Who sends a letter after the pairing has ended is told then that it waits for the next one.
     if (!account || account.hasEnded) return { waiting: [], refused: [], reason: "" };
