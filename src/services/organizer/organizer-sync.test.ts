@@ -238,6 +238,18 @@ test("what is sent leaves by itself, also when the window closes at once", async
   expect([server.mail.sent.length, server.organizer.items("contacts").length]).toEqual([2, 1]);
 });
 
+test("a letter doesn't wait for lists that take their time", async () => {
+  const { server, store } = await office();
+  server.inject({
+    kind: "late answer",
+    by: Infinity,
+    on: "GET /api/native/zezavav/zezavav-organizer/:kind",
+  });
+  store.sync().catch(() => {});
+  await store.draft(ada, { queue: true });
+  await vi.waitFor(() => expect(server.mail.sent).toHaveLength(1), { timeout: 5_000 });
+});
+
 test("a letter that stays as the window closes says why, and is asked about once", async () => {
   const { server, computer, store } = await office();
   const { id } = await store.draft(ada, { queue: true });

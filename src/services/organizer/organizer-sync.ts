@@ -25,6 +25,8 @@ export class OrganizerSync {
   readonly #store: AccountStore;
   readonly #connection: OrganizerConnection;
   #running: Run | undefined;
+  /** The end of the latest letters. Never fails. */
+  #lastLetters: Promise<void> = Promise.resolve();
   #isLetterLeaving = false;
 
   constructor(store: AccountStore, connection: OrganizerConnection) {
@@ -50,12 +52,15 @@ export class OrganizerSync {
 
   /** Sends all that is here by now, and reads no lists: with many contacts, they are large. */
   async send(): Promise<SyncOutcome> {
+    // Letters rest on no list, and don't wait for those of the run under way. The next one tells.
+    if (this.#running) await this.#sendLetters(this.#running.account).catch(() => {});
     await this.ended();
     return this.#run({ isWhole: false });
   }
 
   async ended(): Promise<void> {
     await this.#running?.outcome.catch(() => {}); // whoever started it hears of its failure
+    await this.#lastLetters;
   }
 
   /**
@@ -121,8 +126,7 @@ export class OrganizerSync {
         steps.failed(error);
       });
     const changes = await sendChanges(account, steps);
-    for (const draft of account.cache.mail.drafts)
-      if (draft.queued) await steps.attempt(() => this.#sendLetter(draft, account));
+    await this.#sendLetters(account, steps);
     let hasFollowed: boolean | undefined;
     if (readsLists || changes.some(raisesQuestion)) {
       await takeOverLists(account, steps, { answered, taken: takenOf(changes) });
@@ -140,6 +144,16 @@ export class OrganizerSync {
         return followLocalEdits(cache, { beside, local: local.cache });
       }),
     );
+  }
+
+  /** One after the other, whoever asks for it. */
+  #sendLetters(account: Account, steps = new Steps()): Promise<void> {
+    const sent = this.#lastLetters.then(async () => {
+      for (const draft of account.cache.mail.drafts)
+        if (draft.queued) await steps.attempt(() => this.#sendLetter(draft, account));
+    });
+    this.#lastLetters = sent.catch(() => {});
+    return sent;
   }
 
   async #sendLetter(draft: MailDraft, account: Account) {
