@@ -139,15 +139,16 @@ function selectedLines(selection: string, axis: Axis) {
 
 /** Says when texts or what stays beside the selection are out of order afterwards. */
 export async function sortSelection(workbook: OpenWorkbook, descending: boolean): Promise<void> {
+  if (!workbook.leaveCellEdit()) return;
   const { sheet, selectedRange, view } = workbook;
   const { sortHasHeading: header } = view;
   const { start, end } = selectedRange;
-  const rows = { first: start.row + (header ? 1 : 0), last: end.row };
-  const isTorn = [start.col - 1, end.col + 1].some((column) => belongsToRows(sheet, column, rows));
+  const sorted = { start: { ...start, row: start.row + (header ? 1 : 0) }, end };
+  const isTorn = leavesValuesBehind(sheet, sorted);
   await workbook.submitEdit((model, { sheetIndex, selection }) =>
     sortRange(model, sheetIndex, selection, { descending, header }),
   );
-  const texts = misplacedTexts(workbook, { start: { ...start, row: rows.first }, end }, descending);
+  const texts = misplacedTexts(workbook, sorted, descending);
   if (isTorn)
     workbook.report(
       "Only the selected columns were sorted. What stands beside them may belong to other rows now: undo if they should stay together.",
@@ -174,18 +175,27 @@ function misplacedTexts(
   return texts.length === 0 || (isInOrder && !isMixed()) ? [] : texts.map(({ address }) => address);
 }
 
-/** Formulas are calculated anew from what stands in their rows, if each of these has one. */
-function belongsToRows(
-  { cells }: WorksheetModel,
-  column: number,
-  { first, last }: { first: number; last: number },
-): boolean {
-  const beside = Object.entries(cells).flatMap(([address, cell]) => {
+/**
+ * Whether the list goes on beside its sorted part, up to a column without even a heading. Formulas
+ * are calculated anew from what stands in their rows, if each of these has one.
+ */
+function leavesValuesBehind({ cells }: WorksheetModel, { start, end }: CellRectangle): boolean {
+  const columns = new Map<number, WorksheetCell[]>(); // without their headings
+  for (const [address, cell] of Object.entries(cells)) {
     const { row, col } = parseCellRef(address)!;
-    return col === column && row >= first && row <= last && hasContent(cell) ? cell : [];
-  });
-  const formulas = beside.filter(({ formula }) => formula).length;
-  return beside.length > 0 && formulas <= last - first;
+    if (row < start.row - 1 || row > end.row || !hasContent(cell)) continue;
+    if (!columns.has(col)) columns.set(col, []);
+    if (row >= start.row) columns.get(col)!.push(cell);
+  }
+  const goesOn = (from: number, step: 1 | -1) => {
+    for (let col = from; columns.has(col); col += step) {
+      const beside = columns.get(col)!;
+      const formulas = beside.filter(({ formula }) => formula).length;
+      if (beside.length > 0 && formulas <= end.row - start.row) return true;
+    }
+    return false;
+  };
+  return goesOn(start.col - 1, -1) || goesOn(end.col + 1, 1);
 }
 
 // ── Print setup ──────────────────────────────────────────────────────────────
