@@ -1,11 +1,12 @@
 // How people write the currencies that they use, as a pattern.
 
-/** Few of those without a sign: "TOP 10" and "ALL 50" would be money, too. */
-const everywhere = String.raw`[A-Z]{0,2}\p{Sc}|kr\.?|Kč|zł|Ft|lei|EUR|USD|GBP|CHF|SEK|NOK|DKK`;
+/** Few of those without a sign: "TOP 10" and "ALL 50" would be money, too. And 99¢ isn't 99 dollars. */
+const everywhere = String.raw`(?!¢)[A-Z]{0,2}\p{Sc}|kr\.?|Kč|zł|Ft|lei|EUR|USD|GBP|CHF|SEK|NOK|DKK`;
 
 /** Short forms that no platform knows. */
 const spoken: Readonly<Record<string, string>> = {
   CHF: String.raw`S?Fr\.?`,
+  CRC: "¢",
   INR: String.raw`Rs\.?`,
   JPY: "円",
 };
