@@ -84,6 +84,7 @@ import {
   format,
   insertLines,
   isEditable,
+  isFirstRowHeading,
   isPrintSetupEditable,
   isStructureEditable,
   sortSelection,
@@ -350,8 +351,8 @@ export const ribbonTabs: RibbonTable<OpenWorkbook, TabName> = {
         sort("Sort Z–A", true, ArrowDownZA),
         {
           check: "First row is a heading",
-          value: ({ view }) => view.sortHasHeading,
-          chosen: (workbook, sortHasHeading) => workbook.setView({ sortHasHeading }),
+          value: isFirstRowHeading,
+          chosen: (workbook, isFirstRow) => workbook.setView({ sortHeading: { isFirstRow } }),
         },
       ],
     },

@@ -4,6 +4,7 @@
 import { type CellRectangle, parseCellRef } from "../../../../formula/cell-address";
 import { isWithin } from "../../../../formula/cell-area";
 import type { Axis } from "../../../../formula/rewriting/moved-range";
+import { sheetPrefix } from "../../../../functions/lookup/address-function";
 import { formatRange } from "../../../../workbook/edits/cells/format-range";
 import { sortRange } from "../../../../workbook/edits/cells/sort-range";
 import { hasContent } from "../../../../workbook/edits/cells/with-cells";
@@ -12,6 +13,7 @@ import {
   deleteShownRows,
   insertDeleteCells,
 } from "../../../../workbook/edits/rows-and-columns/insert-and-delete";
+import { beginsWithHeading } from "../../../../workbook/edits/selection/begins-with-heading";
 import { cellRange } from "../../../../workbook/edits/selection/cell-range";
 import { setWorksheetPrintSetup } from "../../../../workbook/edits/worksheets/print-settings";
 import type { StoredPrintSetup } from "../../../../workbook/model/print-setup";
@@ -137,11 +139,25 @@ function selectedLines(selection: string, axis: Axis) {
 
 // ── Sort ─────────────────────────────────────────────────────────────────────
 
+export function isFirstRowHeading(workbook: OpenWorkbook): boolean {
+  const { sheet, selectedRange, view } = workbook;
+  const { sortHeading } = view;
+  if (sortHeading && (!sortHeading.sorted || sortHeading.sorted === selectedCells(workbook)))
+    return sortHeading.isFirstRow;
+  return beginsWithHeading(sheet, selectedRange);
+}
+
+function selectedCells({ sheet, selection }: OpenWorkbook): string {
+  return sheetPrefix(sheet.name) + selection;
+}
+
 /** Says when texts or what stays beside the selection are out of order afterwards. */
 export async function sortSelection(workbook: OpenWorkbook, descending: boolean): Promise<void> {
   if (!workbook.leaveCellEdit()) return;
-  const { sheet, selectedRange, view } = workbook;
-  const { sortHasHeading: header } = view;
+  const { sheet, selectedRange } = workbook;
+  const header = isFirstRowHeading(workbook);
+  // Another row may be the first one when the same cells are sorted again.
+  workbook.setView({ sortHeading: { isFirstRow: header, sorted: selectedCells(workbook) } });
   const { start, end } = selectedRange;
   const sorted = { start: { ...start, row: start.row + (header ? 1 : 0) }, end };
   const isTorn = leavesValuesBehind(sheet, sorted);

@@ -244,6 +244,14 @@ test("both sorts keep the first row while it is a heading", async () => {
   expect(workbook.sheet.cells).toEqual(column("c", "b", "a"));
 });
 
+test("a list without a heading has none either when it is sorted again", async () => {
+  const cells = { A1: { value: "b" }, B1: { value: 1 }, A2: { value: "a" }, A3: { value: "c" } };
+  const { workbook, act, click, cell } = await open([{ cells }]);
+  await act(() => workbook.selectRange("A1:B3"));
+  await click("Data", "Sort A–Z", "Sort Z–A");
+  expect(cell("A3")).toEqual({ value: "a" });
+});
+
 test("the ribbon is drawn again only when it shows something else", async () => {
   const { workbook, act, drawings } = await open([{ cells: { B1: { format: { bold: true } } } }]);
   const drawn = async (change: () => void) => {
