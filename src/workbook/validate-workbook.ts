@@ -5,6 +5,7 @@
 import { calculationSteps } from "../calculation/assert-calculation";
 import { cellAddress } from "../core/model/cell-address";
 import { knownEntryNames } from "../core/model/entry-names";
+import { formatting } from "../core/model/formatting";
 import { allAtOnce, type Steps } from "../core/model/steps";
 import { dataRange } from "../formula/cell-address";
 import { safeZezavavFormula } from "../functions/formula-policy";
@@ -108,6 +109,7 @@ function checkWorkbookFields(model: WorkbookModel) {
     throw new Error("Invalid worksheet structure revision.");
   if ("date1904" in model && typeof model.date1904 !== "boolean")
     throw new Error("Invalid workbook date system.");
+  formatting(model.defaultFormat);
 }
 
 export function isSheetList(sheets: unknown): boolean {

@@ -56,7 +56,13 @@ export class SheetCells {
     const text = formatCellValue(value, format, { date1904, ...(type && { type }) });
     return {
       text,
-      format: effectiveCellFormat(this.#sheet, address, value, this.#evaluateRule),
+      format: effectiveCellFormat(
+        this.#sheet,
+        address,
+        value,
+        this.#evaluateRule,
+        this.#model.defaultFormat,
+      ),
       number: numberIn(value, type),
       hasFreeDecimals: isFreeFormat(cell, format) && /[.,]/.test(text),
       standsRight: type === "number" || Boolean(cell?.formula),

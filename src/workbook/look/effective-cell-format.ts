@@ -33,6 +33,7 @@ export function effectiveCellFormat(
   address: string,
   value: unknown,
   evaluate?: CellEvaluator,
+  defaultFormat?: CellFormat,
 ): EffectiveCellFormat {
   const place = parseCellRef(address)!;
   const holdsCell = ({ range }: { range: CellRectangle }) => isWithin(range, place);
@@ -41,6 +42,7 @@ export function effectiveCellFormat(
   const cell = sheet.cells[address];
   const table = tables.find(holdsCell);
   const format: EffectiveCellFormat = {
+    ...defaultFormat,
     ...(table && tableStyle(place.row - table.range.start.row)),
     ...cell?.format,
   };

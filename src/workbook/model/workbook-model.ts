@@ -17,6 +17,7 @@ export type WorkbookModel = {
   namedRanges?: WorkbookName[];
   date1904?: boolean; // serial dates count from 1904, not from 1900
   plainResults?: boolean; // of another program: formulas without a number format show plain numbers
+  defaultFormat?: Pick<CellFormat, "font" | "size">; // of another program: of cells without one
   worksheetNameEditVersion?: number; // worksheet renames made in the editor or by macros
   structureEditVersion?: number; // rows, columns and sheets inserted or deleted in the editor
 };

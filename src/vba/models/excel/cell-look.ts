@@ -62,7 +62,7 @@ function look(
   return {
     read(run, { range }) {
       const cell = run.sheet(range.sheet)!.cells[firstCell(range)];
-      return shown(cell?.format?.[field]);
+      return shown({ ...run.model.defaultFormat, ...cell?.format }[field]);
     },
     write(run, { range }, value) {
       const patch = { [field]: stored(value) } as CellFormat;

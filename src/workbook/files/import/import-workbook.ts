@@ -7,7 +7,7 @@
 // - `parts` finds its worksheets again, each in a part of its own with `sheetData`, and
 //   `addressedCells` finds its cells under the addresses that the model has.
 // - No cell belongs to a shared or array formula, and none holds rich text.
-// - A format names only what differs from our defaults, and less than the style may say.
+// - A format names only what differs from the defaults, and less than the style may say.
 // - Every `dataValidation` element has its rule, in the same order.
 // - Each name has its `sourceNameId`.
 // - The gate accepts the model, and the package has room for its state part.
@@ -58,17 +58,24 @@ export function* importSteps(
   const strings = texts && sheetXml(texts).root;
   const styles = files.get("xl/styles.xml");
   const date1904 = countsFrom1904(book.root);
+  const { look, defaultFormat } = cellLooks(styles && xml(styles));
   const context: CellContext = {
     strings: sharedStrings(strings),
     date1904,
-    look: cellLooks(styles && xml(styles)),
+    look,
     issues,
     hasRichText: !!strings && descendants(strings, NS.sheet, "r").length > 0,
     textLength: 0,
   };
   yield;
   const sheets = yield* importSheets(opened, context, ahead);
-  const read: WorkbookModel = { kind: "workbook", sheets, date1904, plainResults: true };
+  const read: WorkbookModel = {
+    kind: "workbook",
+    sheets,
+    date1904,
+    plainResults: true,
+    ...(Object.keys(defaultFormat).length > 0 && { defaultFormat }),
+  };
   const complete = importNames(book, read, issues);
   ahead?.model(complete);
   yield;

@@ -16,6 +16,8 @@ export class CellStyles {
   /** Most cells that look alike share their format, which saves spelling it out. */
   readonly #byRecord = new Map<CellFormat, number>();
 
+  constructor(private readonly defaultFormat: CellFormat = {}) {}
+
   stylesFor({ format }: WorksheetCell): number {
     if (!format) return 0;
     let style = this.#byRecord.get(format);
@@ -51,7 +53,10 @@ export class CellStyles {
     return (
       `<?xml version="1.0" encoding="UTF-8"?><styleSheet xmlns="${NS.sheet}">` +
       (codes.length > 0 ? list("numFmts", codes) : "") +
-      list("fonts", this.#formats.map(font)) +
+      list(
+        "fonts",
+        this.#formats.map((format) => font({ ...this.defaultFormat, ...format })),
+      ) +
       list("fills", fills) +
       list("borders", ["<border><left/><right/><top/><bottom/><diagonal/></border>"]) +
       list("cellStyleXfs", ['<xf numFmtId="0" fontId="0" fillId="0" borderId="0"/>']) +

@@ -70,7 +70,7 @@ export function* packageSteps(
   const ruleFormats: RuleFormat[] = [];
   const writing: WorkbookWriting = {
     sheets,
-    styles: new CellStyles(),
+    styles: new CellStyles(model.defaultFormat),
     calculator: createWorksheetEngine(model, sheets[0]!.name, { after }),
     roomForResults: mostResultText,
   };

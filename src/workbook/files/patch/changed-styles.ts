@@ -44,7 +44,10 @@ export class ChangedStyles {
   /** For new cells, by the style of their row or column. */
   readonly #inherited = new Map<string, string>();
 
-  constructor(styles: XmlDocument | undefined) {
+  constructor(
+    styles: XmlDocument | undefined,
+    private readonly defaultFormat: CellFormat = {},
+  ) {
     this.#styles = styles;
   }
 
@@ -59,9 +62,8 @@ export class ChangedStyles {
       throw new Error(
         "This workbook has no style table. Save a new Tamwick workbook before changing its formatting.",
       );
-    const change: CellFormat = Object.fromEntries(
-      changed.map((field) => [field, after[field] ?? defaults[field]]),
-    );
+    const full = { ...defaults, ...this.defaultFormat, ...after };
+    const change: CellFormat = Object.fromEntries(changed.map((field) => [field, full[field]]));
     const key = `${attribute(cell, "", "s") || "0"} ${JSON.stringify(change)}`;
     const known = this.#changed.get(key);
     if (known !== undefined) return setAttribute(cell, "", "s", known);

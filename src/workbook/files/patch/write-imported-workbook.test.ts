@@ -273,6 +273,28 @@ test("number formats are reused, and a removed look becomes the usual one", () =
   expect(ids.slice(4)).toEqual(["170", "0", "171", "10"]);
 });
 
+test("the font of most cells is named once, and is that of cells that lose theirs", () => {
+  const styles =
+    '<fonts><font><sz val="10"/><name val="Calibri"/></font><font><sz val="11"/><name val="Arial"/></font></fonts>' +
+    '<cellXfs><xf fontId="0"/><xf fontId="1"/></cellXfs>';
+  const cells = '<c r="A1"><v>1</v></c><c r="B1" s="1"><v>2</v></c>';
+  const archive = smallPackage({
+    sheets: { Data: `<sheetData><row r="1">${cells}</row></sheetData>` },
+    styles,
+  });
+  const { model } = importWorkbook(archive);
+  const { A1, B1 } = model.sheets[0]!.cells;
+  expect([model.defaultFormat, A1!.format, B1!.format]).toEqual([
+    { font: "Calibri", size: 10 },
+    undefined,
+    { font: "Arial", size: 11 },
+  ]);
+  const edited = structuredClone(model);
+  edited.sheets[0]!.cells.B1 = { value: 2 };
+  const again = importWorkbook(writeImportedWorkbook(archive, model, edited)).model;
+  expect(again.sheets[0]!.cells.B1!.format).toBeUndefined();
+});
+
 test("where a moved cell stood, the place looks empty, but for borders of its own", () => {
   const styles =
     '<fonts count="2"><font><name val="Calibri"/></font><font><b/><name val="Cambria"/></font></fonts>' +

@@ -91,7 +91,7 @@ export function* patchingSteps(
   const styles = hasStyles ? parseOfficeXml(files.get(stylesPart)) : newStyles(rels);
   const saving: Saving = {
     isAsImported,
-    styles: new ChangedStyles(styles),
+    styles: new ChangedStyles(styles, edited.defaultFormat),
     calculation: {
       sheets: edited.sheets,
       engine: createWorksheetEngine(edited, edited.sheets[0]!.name, { after }),

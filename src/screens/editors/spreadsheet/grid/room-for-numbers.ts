@@ -17,10 +17,11 @@ export function withRoomForNumbers(
   addresses: readonly string[],
 ): WorkbookModel {
   const { cells, merges, defaultColumnWidth, columnWidths } = model.sheets[sheetIndex]!;
-  const { date1904 = false } = model;
+  const { date1904 = false, defaultFormat } = model;
   const wider: Record<string, number> = {};
   for (const address of addresses) {
-    const { value = "", type, format = {} } = cells[address] ?? {};
+    const { value = "", type, format: own } = cells[address] ?? {};
+    const format = { ...defaultFormat, ...own };
     const place = parseCellRef(address)!;
     if (type !== "number" || isGeneral(format) || mergeAt(merges, place)) continue;
     const column = getColName(place.col);

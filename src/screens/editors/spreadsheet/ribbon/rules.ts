@@ -42,7 +42,7 @@ export function activeCell({ sheet, activeCell }: OpenWorkbook): WorksheetCell {
 }
 
 export function activeFormat(workbook: OpenWorkbook): CellFormat {
-  return activeCell(workbook).format ?? {};
+  return { ...workbook.model.defaultFormat, ...activeCell(workbook).format };
 }
 
 /** For edits that need nothing but the selected cells. */

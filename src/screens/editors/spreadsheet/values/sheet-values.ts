@@ -99,7 +99,13 @@ export class SheetValues {
 
   /** How the cell looks, with the styles of tables and the conditional formats. */
   readonly format = (address: string): EffectiveCellFormat =>
-    effectiveCellFormat(this.sheet, address, this.value(address), this.#formatRule);
+    effectiveCellFormat(
+      this.sheet,
+      address,
+      this.value(address),
+      this.#formatRule,
+      this.model.defaultFormat,
+    );
 
   /** Why the formula of a cell can't be calculated; mostly the empty text. */
   readonly refusal = (address: string): string => {

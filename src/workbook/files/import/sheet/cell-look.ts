@@ -9,6 +9,7 @@ import {
   createElement,
   elements,
   type XmlDocument,
+  type XmlElement,
 } from "../../../../core/office/xml/xml-tree";
 import type { CellFormat } from "../../../model/workbook-model";
 import { isOn } from "../../native-attributes";
@@ -19,24 +20,31 @@ export type CellLook = {
   hasKnownNumberFormat: boolean;
 };
 
-/** Repeating these in a hundred thousand cells would fill the model with nothing. */
-const defaults: CellFormat = {
+const defaults = {
   color: "#000000",
   font: "Arial",
   size: 11,
   wrap: false,
   numberFormat: "general",
+} satisfies CellFormat;
+
+type CellLooks = {
+  /** Repeating it in a hundred thousand cells would fill the model with nothing. */
+  defaultFormat: Pick<CellFormat, "font" | "size">;
+  /** Cells of one style share one record. */
+  look: (style: string) => CellLook;
 };
 
-/** Cells of one style share one record. */
-export function cellLooks(styles: XmlDocument | undefined): (style: string) => CellLook {
+export function cellLooks(styles: XmlDocument | undefined): CellLooks {
   const statedFormat = cellFormats(styles);
   const numberFormat = cellNumberFormats(styles);
   const records = elements(child(styles?.root, NS.sheet, "cellXfs"));
   const known = new Map<string, CellLook>();
+  const { font = defaults.font, size = defaults.size } = holdable(statedFormat(cellOf("0")));
+  const usual = { ...defaults, font, size };
 
   function readLook(style: string): CellLook {
-    const cell = createElement(NS.sheet, "c", { s: style });
+    const cell = cellOf(style);
     const format: CellFormat = holdable(statedFormat(cell));
     let hasKnownNumberFormat = true;
     try {
@@ -46,15 +54,22 @@ export function cellLooks(styles: XmlDocument | undefined): (style: string) => C
     }
     const record = records[Number(style)];
     if (isOn(child(record, NS.sheet, "alignment"), "wrapText")) format.wrap = true;
-    const own = withoutDefaults(format);
+    const own = without(usual, format);
     return { hasKnownNumberFormat, ...(Object.keys(own).length > 0 ? { format: own } : {}) };
   }
 
-  return (style) => {
-    let look = known.get(style);
-    if (!look) known.set(style, (look = readLook(style)));
-    return look;
+  return {
+    defaultFormat: without(defaults, { font, size }),
+    look(style) {
+      let look = known.get(style);
+      if (!look) known.set(style, (look = readLook(style)));
+      return look;
+    },
   };
+}
+
+function cellOf(style: string): XmlElement {
+  return createElement(NS.sheet, "c", { s: style });
 }
 
 function holdable(stated: object): CellFormat {
@@ -72,8 +87,8 @@ function isAccepted(format: object): boolean {
   }
 }
 
-function withoutDefaults(format: CellFormat): CellFormat {
+function without(usual: CellFormat, format: CellFormat): CellFormat {
   return Object.fromEntries(
-    Object.entries(format).filter(([name, value]) => defaults[name as keyof CellFormat] !== value),
+    Object.entries(format).filter(([name, value]) => usual[name as keyof CellFormat] !== value),
   );
 }

@@ -9,7 +9,7 @@ import {
   parseCellRef,
   type CellPosition,
 } from "../../../../../formula/cell-address";
-import type { CellFormat, WorksheetModel } from "../../../../../workbook/model/workbook-model";
+import type { WorksheetModel } from "../../../../../workbook/model/workbook-model";
 import {
   usualColumnWidth,
   usualRowHeight,
@@ -36,7 +36,7 @@ export function sizesFor(values: Values, activeCell: string): SheetSizes {
   return withRoomFor(sizes, parseCellRef(activeCell)!);
 }
 
-type Values = Pick<SheetValues, "sheet" | "value" | "text" | "number">;
+type Values = Pick<SheetValues, "model" | "sheet" | "value" | "text" | "number">;
 
 const pixelsPerPoint = 4 / 3;
 const usualTextSize = 11; // points
@@ -110,7 +110,8 @@ const usualHeight = ({ defaultRowHeight = usualRowHeight }: WorksheetModel) =>
 
 /** The rows of another height than usual, and the corner behind all cells. */
 function rowHeights(values: Values, columns: Lines, merges: SheetSizes["merges"]) {
-  const { sheet } = values;
+  const { sheet, model } = values;
+  const defaultSize = model.defaultFormat?.size;
   const given = sheet.rowHeights ?? {};
   const usual = usualHeight(sheet);
   const heights = new Map<number, number>();
@@ -121,11 +122,11 @@ function rowHeights(values: Values, columns: Lines, merges: SheetSizes["merges"]
     if (row > last.row) last.row = row;
     if (col > last.col) last.col = col;
     if (sheet.defaultRowHeightManual || row + 1 in given) continue;
-    const cell = sheet.cells[address]!;
+    const { wrap, size = defaultSize } = sheet.cells[address]!.format ?? {};
     const height =
-      cell.format?.wrap && values.number(address) === undefined
-        ? textHeight(cell.format, wrappedText(values, address, { row, col }, columns, merges))
-        : lineHeight(cell.format?.size);
+      wrap && values.number(address) === undefined
+        ? textHeight(size, wrappedText(values, address, { row, col }, columns, merges))
+        : lineHeight(size);
     if (height > (heights.get(row) ?? usual)) heights.set(row, height);
   }
 
@@ -153,7 +154,7 @@ function wrappedText(
   return { text, width: startOf(columns, end) - startOf(columns, start) };
 }
 
-function textHeight({ size = usualTextSize }: CellFormat, content: WrappedText): number {
+function textHeight(size = usualTextSize, content: WrappedText): number {
   const letter = size * pixelsPerPoint;
   return linesHeight(wrappedLines(content, letter), letter);
 }
