@@ -41,7 +41,12 @@ export function effectiveCellFormat(
   const { tables, rules } = rangesOf(sheet);
   const cell = sheet.cells[address];
   const table = tables.find(holdsCell);
-  const format: EffectiveCellFormat = {
+  // Only rules give these. In a stranger's file, a cell may have unchecked ones.
+  const {
+    icon: _,
+    dataBar: __,
+    ...format
+  }: EffectiveCellFormat = {
     ...defaultFormat,
     ...(table && tableStyle(place.row - table.range.start.row)),
     ...cell?.format,
