@@ -5,18 +5,21 @@ import type { WrittenNumber } from "./written-values";
 /** A day and a time. Programs write 2024-12-31T18:00. */
 export const moment = /^(.*[^\s,])(,? |T)(\d{1,2}:\d\d.*)$/;
 
-const time = /^(\d{1,3})(?::([0-5]\d)(?::([0-5]\d))?)?(?:( ?)([AP])(?:M|\. ?M\.))?$/i;
+const time =
+  /^([-−–+]?)(\d{1,2}|[1-9]\d{2,6})(?::([0-5]\d)(?::([0-5]\d))?)?(?:( ?)([AP])(?:M|\. ?M\.))?$/i;
 
 export function writtenTime(text: string): WrittenNumber | undefined {
-  const [, hours, minutes, seconds, blank, half] = time.exec(text) ?? [];
+  const [, sign, hours, minutes, seconds, blank, half] = time.exec(text) ?? [];
   if (!hours || !(minutes || half)) return undefined;
-  if (half && (Number(hours) < 1 || Number(hours) > 12)) return undefined;
+  if (half && (sign || Number(hours) < 1 || Number(hours) > 12)) return undefined;
   const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : Number(hours);
   const places = /^0\d/.test(hours) ? "hh" : "h";
   const rest = (minutes ? ":mm" : "") + (seconds ? ":ss" : "");
+  const size = (hour * 3600 + Number(minutes ?? 0) * 60 + Number(seconds ?? 0)) / 86_400;
   return {
-    number: (hour * 3600 + Number(minutes ?? 0) * 60 + Number(seconds ?? 0)) / 86_400,
+    number: sign && sign !== "+" ? 0 - size : size,
     // In this format a total of working hours goes on behind 24:00.
     code: half ? `${places}${rest}${blank}AM/PM` : `[${places}]${rest}`,
+    ...(sign && sign !== "-" && { sign: { text: sign, isLast: false } }),
   };
 }

@@ -1,13 +1,19 @@
 // A date or a time as people in all countries and all programs read it.
 
-import { isDayCode } from "./date-code";
-import { formatExcelCode } from "./format-excel-code";
+import { isDayCode, isElapsedCode } from "./date-code";
+import { outsideCalendar } from "./number-formatter";
+import { numberInCell } from "./number-in-cell";
 
-/** `code` is the number format that shows it to the user. */
-export function clearMoment(number: number, code: string, date1904 = false): string {
+/** As a total of hours, that would be 27 years. */
+const surelyDay = 10_000;
+
+/** `code` is the number format that shows it to the user. Nothing for a day that no calendar has. */
+export function clearMoment(number: number, code: string, date1904 = false): string | undefined {
   const seconds = Math.round(number * 86_400);
   const hasTime = seconds % 86_400 !== 0;
   const hours = seconds % 60 === 0 ? "hh:mm" : "hh:mm:ss";
+  const isDay = isDayCode(code) || (number > surelyDay && !isElapsedCode(code));
   const day = hasTime ? `yyyy-mm-dd ${hours}` : "yyyy-mm-dd";
-  return formatExcelCode(isDayCode(code) ? day : hours.replace("hh", "[hh]"), number, { date1904 });
+  const text = numberInCell(isDay ? day : hours.replace("hh", "[hh]"), number, { date1904 });
+  return text === outsideCalendar ? undefined : text;
 }

@@ -1,11 +1,10 @@
 // The text that a cell shows, on the screen, in print and to macros.
 
 import type { CellFormat, CellType, CellValue } from "../model/workbook-model";
-import { isElapsedCode } from "./date-code";
-import { formatExcelCode } from "./format-excel-code";
 import { localSpelling, type Spelling } from "./local-spelling";
 import { numberFormatCode } from "./number-format";
 import type { FormatOptions } from "./number-formatter";
+import { numberInCell } from "./number-in-cell";
 
 /** `type` is the stored type of a plain cell. A formula's result needs none. */
 type CellDisplayOptions = FormatOptions & { type?: CellType };
@@ -30,9 +29,7 @@ export function formatCellValue(
   const number = Number(value);
   if (!Number.isFinite(number)) return String(value);
   try {
-    const code = shownCode(format, spelling);
-    const show = (number: number) => formatExcelCode(code, number, { date1904, spelling });
-    return number < 0 && isElapsedCode(code) ? `-${show(-number)}` : show(number);
+    return numberInCell(shownCode(format, spelling), number, { date1904, spelling });
   } catch {
     return "#VALUE!";
   }

@@ -169,6 +169,7 @@ test.each([
   "Datum;Belopp\n2026-01-05;-1 250,00\n2026-01-06 10:15:00;1 250\n2026-01-07;15%",
   'Date,Amount,Time\n12/31/2026,"-1,250.00",9:15 AM\n1/5/2026,12.50,37:30\n1/5/26,-0.00,1.5e-07',
   'Amount,Phone\n12.50,+4917012345\n980,+49 (170) 123-45\n15%,-\n-5,+12.00\n"1,250.00",3:2',
+  "Day,Balance\n2026-01-05,+1:15\n2026-01-06,-0:30\n2026-01-07,1650:00",
   'Date,Montant\n25/12/2026,"1.250,00"\n05/01/2026,"1.250"\n01/05/2026,"0,125"',
 ])("a bank's file reads as it did when it is exported again (%#)", (text) => {
   const file = writeWorkbook(readDelimited(Buffer.from(text)).model);
@@ -231,12 +232,13 @@ test("values are written as any program reads them", () => {
     B1: { value: true },
     C1: { value: 1e21 },
     D1: { value: 45_352.5, format: { numberFormat: "date" } },
+    A2: { value: -0.5, format: { numberFormat: "custom", formatCode: "[h]:mm" } },
     B2: { formula: "=1/0" },
     D2: { value: "two\nlines" },
     D3: { value: "", type: "number" },
   });
   expect(written(model)).toBe(
-    '"a ""b"", c",TRUE,1e+21,2024-03-01 12:00\r\n,#DIV/0!,,"two\nlines"\r\n,,,\r\n',
+    '"a ""b"", c",TRUE,1e+21,2024-03-01 12:00\r\n-12:00,#DIV/0!,,"two\nlines"\r\n,,,\r\n',
   );
   expect(written(model, { delimiter: "\t", range: "A1:B1" })).toBe('"a ""b"", c"\tTRUE\r\n');
   expect(written(workbook({}), { bom: true })).toBe("\ufeff\r\n");

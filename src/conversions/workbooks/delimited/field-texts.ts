@@ -65,7 +65,8 @@ export class FieldTexts {
       const shown = this.#numberLike(isDate ? like : ownFormat, value as number | string);
       if (shown !== undefined) return shown;
     }
-    if (isDate) return clearMoment(number, numberFormatCode(format), this.#model.date1904);
+    const moment = isDate && clearMoment(number, numberFormatCode(format), this.#model.date1904);
+    if (moment) return moment;
     return this.#usual ? numberLike(this.#usual, value as number | string) : valueText(value);
   }
 

@@ -110,7 +110,7 @@ export function writeDif(sheet: GridSheet): Uint8Array {
 function cellPair({ type, value, formatCode }: GridCell): string {
   switch (type) {
     case "number":
-      return `0,${formatCode && isDateCode(formatCode) ? clearMoment(value, formatCode) : localNumber(value)}\r\nV`;
+      return `0,${(formatCode && isDateCode(formatCode) && clearMoment(value, formatCode)) || localNumber(value)}\r\nV`;
     case "boolean":
       return value ? "0,1\r\nTRUE" : "0,0\r\nFALSE";
     case "error": {

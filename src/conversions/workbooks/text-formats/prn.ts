@@ -96,7 +96,9 @@ function readableText(cell: GridCell): string {
   if (cell.type !== "number" || !cell.formatCode || !isDateCode(cell.formatCode)) return shown;
   const read = writtenNumber(shown, false) ?? writtenNumber(shown, false, localSpelling);
   const isSame = typeof read === "object" && isSameNumber(read.number, cell.value);
-  return isSame ? shown : clearMoment(cell.value, cell.formatCode);
+  return isSame
+    ? shown
+    : (clearMoment(cell.value, cell.formatCode) ?? shownText({ ...cell, formatCode: "General" }));
 }
 
 /** Numbers stand on the right of their column, all else on the left. */

@@ -64,6 +64,15 @@ test.each(["html", "slk", "dif"])("days that count from 1904 stay the same in %s
   ]);
 });
 
+test.each(["html", "slk", "dif", "prn"])("hours of an account come back from %s", (format) => {
+  const hours = { numberFormat: "custom", formatCode: "[h]:mm" } as const;
+  const cells = { A1: { value: -0.5, format: hours }, B1: { value: 68.75, format: hours } };
+  const file = writeSpreadsheetFormat(workbook(cells), format);
+  expect(linesOf(file, format).map((line) => line.replace(/ \{.*/, ""))).toEqual([
+    ...["Sheet1!A1 -0.5", "Sheet1!B1 68.75"],
+  ]);
+});
+
 test("formatted text shows what the grid shows, in columns that are found again", () => {
   const model = workbook({
     A1: { value: "Price list of 2024" },

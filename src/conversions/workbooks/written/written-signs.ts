@@ -8,6 +8,7 @@ import { isDateCode } from "../../../workbook/formats/date-code";
 import { formatExcelCode } from "../../../workbook/formats/format-excel-code";
 import { logicalWords } from "../../../workbook/formats/date-languages";
 import { americanSpelling, localSpelling } from "../../../workbook/formats/local-spelling";
+import { numberInCell } from "../../../workbook/formats/number-in-cell";
 
 /** Files have the signs of any country. Months and TRUE are called as by the user, or in English. */
 export const withLocalNames = {
@@ -40,7 +41,7 @@ export function numberLike(
   const [, groupSign, decimalSign] = numberExample.exec(example)!;
   if (code === "General") return String(value).replace(".", decimalSign!);
   if (isDateCode(code))
-    return formatExcelCode(code, Number(value), { date1904, spelling: withLocalNames });
+    return numberInCell(code, Number(value), { date1904, spelling: withLocalNames });
   const spelling = { ...americanSpelling, hasLakhs: lakhs.test(example) };
   const shown = formatExcelCode(code, Number(value), { spelling }).trim();
   return shown.replace(/\d[\d,]*(?:\.\d+)?/, (digits) =>

@@ -45,7 +45,7 @@ function numberTexts(
   const shown = formatCellValue(number, format, { date1904, spelling })
     .replace(/\s/g, " ") // as the space bar writes them
     .trim();
-  if (isDateCode(code)) return [shown, clearMoment(number, code, date1904)];
+  if (isDateCode(code)) return [shown, clearMoment(number, code, date1904) ?? plainText(value!)];
   const percent = Number((number * 100).toPrecision(15));
   return [shown, isPercentFormat(format) ? `${plainText(percent)}%` : plainText(value!)];
 }

@@ -24,6 +24,8 @@ test.each([
   ["9:15 AM", 9.25 / 24],
   ["07:30", 7.5 / 24],
   ["37:30", 37.5 / 24],
+  ["1650:00", 68.75],
+  ["-3:30", -3.5 / 24],
   ["12/31/2026 18:00", 46387.75],
   ["Dec 31, 2026", 46387],
   ["05 Jan 2026", 46027],
@@ -155,6 +157,8 @@ test.each([
 test.each<[WorksheetCell, string]>([
   [{ value: 46387.5, type: "number", format: { numberFormat: "date" } }, "2026-12-31 12:00"],
   [{ value: 46357, type: "number", format: { numberFormat: "date" } }, "12/1/26"],
+  [{ value: 46387.5, type: "number", format: custom("h:mm") }, "2026-12-31 12:00"],
+  [{ value: -30, type: "number", format: { numberFormat: "date" } }, "-30"], // days, and no day
   [{ value: 0.12345, type: "number", format: { numberFormat: "percent" } }, "12.345%"],
   [{ value: "15%", type: "text" }, "'15%"],
   [{ value: "15%", type: "text", format: { numberFormat: "text" } }, "15%"],
