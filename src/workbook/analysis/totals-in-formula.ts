@@ -4,7 +4,6 @@
 import { isReference, readableTree } from "../../calculation/areas-read";
 import { nodesOf } from "../../formula/tree-nodes";
 import type { Argument } from "../../formula/types";
-import { countingSubtotals } from "../look/result-code";
 
 export type Total = {
   numbers: readonly Argument[]; // references; none where cells are only counted
@@ -17,6 +16,9 @@ export function totalsIn(formula = ""): Total[] {
   const tree = readableTree(formula);
   return [...(tree ? nodesOf(tree) : [])].flatMap(totalOf);
 }
+
+/** Of SUBTOTAL. They give how many values there are, whatever these are. */
+const countingSubtotals = [2, 3, 102, 103];
 
 const anyTotal = /SUM|AVERAGE|MIN|MAX|PRODUCT|MEDIAN|SUBTOTAL|COUNTIF/i;
 const plainTotals = /^(SUM|AVERAGE|MIN|MAX|PRODUCT|MEDIAN|SUMPRODUCT|SUBTOTAL)$/;

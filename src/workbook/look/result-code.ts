@@ -33,15 +33,17 @@ export function resultCode(node: Argument | undefined, cells: CodeOfCells): stri
 }
 
 const operations: Partial<Record<string, (left: string, right: string) => string>> = {
-  "+": (left, right) =>
-    isDayCode(left) && isDateCode(right) && !isDayCode(right)
-      ? withHours(left)
-      : first(left, right),
+  "+": (left, right) => {
+    const day = [left, right].find(isDayCode);
+    return day && [left, right].some(isTimeCode) ? withHours(day) : first(left, right);
+  },
   "-": difference,
   "*": product,
   "/": (left, right) =>
     right === general || isPercentCode(right) ? product(left, right) : general,
 };
+
+const isTimeCode = (code: string) => isDateCode(code) && !isDayCode(code);
 
 function first(...codes: string[]): string {
   return codes.find((code) => code !== general) ?? general;
@@ -93,16 +95,21 @@ function lineOf(line: (number: number) => Line): CodeOfCall {
     table && number?.kind === "number" ? cells(table, line(number.value - 1)) : general;
 }
 
-/** Of SUBTOTAL. They give how many values there are, whatever these are. */
-export const countingSubtotals = [2, 3, 102, 103];
+/** Of cells that meet conditions. The sums may stand in cells of their own. */
+const likeSummed: CodeOfCall = ([tested, , summed = tested], codeOf) => codeOf(summed);
+
+/** Of SUBTOTAL: an average, the most, the least and a sum. Counts and variances are plain numbers. */
+const subtotalsLikeCells = [1, 4, 5, 9];
 
 /** All others give plain numbers. */
 const functions: Partial<Record<string, CodeOfCall>> = {
   ...{ SUM: like(), AVERAGE: like(), MEDIAN: like(), MIN: like(), MAX: like() },
   ...{ SMALL: like(0), LARGE: like(0), SUMIFS: like(0), AVERAGEIFS: like(0) },
-  ...{ SUMIF: like(2, 0), AVERAGEIF: like(2, 0) },
-  SUBTOTAL: ([kind, cells], codeOf) =>
-    kind?.kind === "number" && countingSubtotals.includes(kind.value) ? general : codeOf(cells),
+  ...{ SUMIF: likeSummed, AVERAGEIF: likeSummed },
+  SUBTOTAL: ([kind, ...cells], codeOf) =>
+    kind?.kind === "number" && subtotalsLikeCells.includes(kind.value % 100)
+      ? first(...cells.map(codeOf))
+      : general,
   ...{ PRODUCT: productOfAll, SUMPRODUCT: productOfAll },
 
   ...{ ABS: like(0), ROUND: like(0), ROUNDUP: like(0), ROUNDDOWN: like(0), TRUNC: like(0) },
