@@ -34,7 +34,7 @@ export class SheetCells {
     this.#model = model;
     this.#sheet = sheet;
     this.#engine = createWorksheetEngine(model, sheet.name);
-    this.#formats = new ResultFormats(model);
+    this.#formats = new ResultFormats(model, this.#engine);
     this.#rules = createWorksheetEngine(model, sheet.name, {
       budget: this.#ruleBudget,
       after: this.#engine,

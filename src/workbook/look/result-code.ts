@@ -1,6 +1,7 @@
 // Which number format the result of a formula takes from what it is made of.
 
-import { type Argument, isPlainReference } from "../../formula/types";
+import { isReference } from "../../calculation/areas-read";
+import type { Argument } from "../../formula/types";
 import { isDateCode, isDayCode, showsHours } from "../formats/date-code";
 import { localSpelling } from "../formats/local-spelling";
 import { isPercentCode } from "../formats/number-format";
@@ -12,30 +13,29 @@ const { dateCode } = localSpelling;
 /** Counted from 0. */
 export type Line = { column: number } | { row: number };
 
-/** The code of the first cell that has one, of all cells or of one line of them. */
-export type CodeOfCells = (reference: Argument, line?: Line) => string;
+/** The codes of those cells that hold numbers, all or one line of them. */
+export type CodesOfCells = (reference: Argument, line?: Line) => Iterable<string>;
 
-export function resultCode(node: Argument | undefined, cells: CodeOfCells): string {
+export function resultCode(node: Argument | undefined, cells: CodesOfCells): string {
   if (!node) return general;
   const codeOf = (part: Argument | undefined) => resultCode(part, cells);
-  if (isPlainReference(node)) return cells(node);
+  if (isReference(node)) return firstCode(cells(node));
   if (node.kind === "group") return codeOf(node.value);
   if (node.kind === "unary") return node.operator === "%" ? general : codeOf(node.value);
   if (node.kind === "binary") {
-    if (node.operator === ":") return cells(node);
     const [left, right] = [codeOf(node.left), codeOf(node.right)];
     const isPlain = left === general && right === general;
     return isPlain ? general : (operations[node.operator]?.(left, right) ?? general);
   }
   return node.kind === "call"
-    ? (functions[node.name]?.(node.args, codeOf, cells) ?? general)
+    ? (functions[node.name]?.(node.args, codeOf, cells, node) ?? general)
     : general;
 }
 
 const operations: Partial<Record<string, (left: string, right: string) => string>> = {
   "+": (left, right) => {
     const day = [left, right].find(isDayCode);
-    return day && [left, right].some(isTimeCode) ? withHours(day) : first(left, right);
+    return day && [left, right].some(isTimeCode) ? withHours(day) : firstCode([left, right]);
   },
   "-": difference,
   "*": product,
@@ -45,8 +45,9 @@ const operations: Partial<Record<string, (left: string, right: string) => string
 
 const isTimeCode = (code: string) => isDateCode(code) && !isDayCode(code);
 
-function first(...codes: string[]): string {
-  return codes.find((code) => code !== general) ?? general;
+export function firstCode(codes: Iterable<string>): string {
+  for (const code of codes) if (code !== general) return code;
+  return general;
 }
 
 function withHours(day: string): string {
@@ -55,7 +56,7 @@ function withHours(day: string): string {
 
 /** Between two days there are days, between two times there are hours. */
 function difference(left: string, right: string): string {
-  if (!isDateCode(right)) return first(left, right);
+  if (!isDateCode(right)) return firstCode([left, right]);
   if (!isDayCode(right)) return isDayCode(left) ? withHours(left) : hours;
   return showsHours(left) && showsHours(right) ? hours : general;
 }
@@ -72,27 +73,64 @@ function product(left: string, right: string): string {
 type CodeOfCall = (
   args: readonly Argument[],
   codeOf: (argument: Argument | undefined) => string,
-  cells: CodeOfCells,
+  cells: CodesOfCells,
+  whole: Argument, // the call itself, which may lead to a cell
 ) => string;
 
 /** As the first of these arguments that has a format; of all without places. */
 function like(...places: number[]): CodeOfCall {
   return (args, codeOf) =>
-    first(...(places.length > 0 ? places.map((place) => args[place]) : args).map(codeOf));
+    firstCode((places.length > 0 ? places.map((place) => args[place]) : args).map(codeOf));
 }
 
-const likeAllBehindFirst: CodeOfCall = ([, ...others], codeOf) => first(...others.map(codeOf));
+const likeAllBehindFirst: CodeOfCall = ([, ...others], codeOf) => firstCode(others.map(codeOf));
 
-/** As whatever stands behind each condition. */
-const likeChoices: CodeOfCall = (args, codeOf) =>
-  first(...args.filter((_, at) => at % 2 === 1 || at === args.length - 1).map(codeOf));
+/** As the one of these arguments that is chosen. What the formula itself writes has no format. */
+function likeChosen(choicesIn: (args: readonly Argument[]) => readonly Argument[]): CodeOfCall {
+  return (args, codeOf, cells, whole) => {
+    const choices = choicesIn(args).filter(
+      ({ kind }) => !/number|string|boolean|missing/.test(kind),
+    );
+    const codes = choices.flatMap((choice) =>
+      isReference(choice) ? [...cells(choice)] : codeOf(choice),
+    );
+    const calculated = choices.filter((choice) => !isReference(choice));
+    return codeOfOne(codes, cells, whole) ?? firstCode(calculated.map(codeOf));
+  };
+}
+
+/** Where they differ, as the cell that the formula leads to now, if it leads to one. */
+function codeOfOne(
+  codes: Iterable<string>,
+  cells: CodesOfCells,
+  place: Argument,
+): string | undefined {
+  const all = [...new Set(codes)];
+  const looks = new Set(all.map((code) => code.replace(/General|[#0,.]/g, "")));
+  return looks.size < 2 ? firstCode(all) : [...cells(place)][0];
+}
+
+/** Whatever stands behind each condition. */
+const behindConditions = (args: readonly Argument[]) =>
+  args.filter((_, at) => at % 2 === 1 || at === args.length - 1);
 
 const productOfAll: CodeOfCall = (args, codeOf) => args.map(codeOf).reduce(product);
 
-/** Of a table in which a number names the column or the row. */
-function lineOf(line: (number: number) => Line): CodeOfCall {
-  return ([, table, number], _, cells) =>
-    table && number?.kind === "number" ? cells(table, line(number.value - 1)) : general;
+const one: Argument = { kind: "number", value: 1 };
+const zero: Argument = { kind: "number", value: 0 };
+const call = (name: string, ...args: Argument[]): Argument => ({ kind: "call", name, args });
+
+/** VLOOKUP searches the first column of its table, HLOOKUP the first row. */
+function likeFound(isColumn: boolean): CodeOfCall {
+  return ([wanted, table, number, ...mode], _, cells) => {
+    if (!wanted || !table || number?.kind !== "number") return general;
+    const searched = call("INDEX", table, ...(isColumn ? [zero, one] : [one, zero]));
+    const found = call("MATCH", wanted, searched, ...mode);
+    const place = call("INDEX", table, ...(isColumn ? [found, number] : [number, found]));
+    const line = number.value - 1;
+    const codes = cells(table, isColumn ? { column: line } : { row: line });
+    return codeOfOne(codes, cells, place) ?? general;
+  };
 }
 
 /** Of cells that meet conditions. The sums may stand in cells of their own. */
@@ -108,7 +146,7 @@ const functions: Partial<Record<string, CodeOfCall>> = {
   ...{ SUMIF: likeSummed, AVERAGEIF: likeSummed },
   SUBTOTAL: ([kind, ...cells], codeOf) =>
     kind?.kind === "number" && subtotalsLikeCells.includes(kind.value % 100)
-      ? first(...cells.map(codeOf))
+      ? firstCode(cells.map(codeOf))
       : general,
   ...{ PRODUCT: productOfAll, SUMPRODUCT: productOfAll },
 
@@ -118,26 +156,27 @@ const functions: Partial<Record<string, CodeOfCall>> = {
   MOD: ([number], codeOf) => (isDayCode(codeOf(number)) ? general : codeOf(number)),
 
   ...{
-    IF: like(1, 2),
-    IFERROR: like(0, 1),
-    IFNA: like(0, 1),
-    CHOOSE: likeAllBehindFirst,
+    IF: likeChosen(([, ...choices]) => choices),
+    IFERROR: likeChosen((choices) => choices),
+    IFNA: likeChosen((choices) => choices),
+    CHOOSE: likeChosen(([, ...choices]) => choices),
+    IFS: likeChosen(behindConditions),
+    SWITCH: likeChosen(([, ...cases]) => behindConditions(cases)),
   },
-  ...{ IFS: likeChoices, SWITCH: ([, ...cases], ...rest) => likeChoices(cases, ...rest) },
 
   // Payments show like the loan.
   ...{ PMT: like(2, 3), IPMT: like(3, 4), PPMT: like(3, 4), CUMIPMT: like(2), CUMPRINC: like(2) },
   ...{ PV: like(2, 3), FV: like(2, 3), NPV: likeAllBehindFirst },
   ...{ SLN: like(0), SYD: like(0), DDB: like(0) },
 
-  VLOOKUP: lineOf((column) => ({ column })),
-  HLOOKUP: lineOf((row) => ({ row })),
-  XLOOKUP: like(2),
-  INDEX: ([table, row, column], _, cells) => {
-    if (!table) return general;
-    if (column?.kind === "number" && column.value > 0)
-      return cells(table, { column: column.value - 1 });
-    return row && !column ? cells(table) : general;
+  VLOOKUP: likeFound(true),
+  HLOOKUP: likeFound(false),
+  XLOOKUP: likeChosen(([, , ...found]) => found.slice(0, 2)),
+  INDEX: ([table, , column], _, cells, whole) => {
+    const hasColumn = column?.kind === "number" && column.value > 0;
+    if (!table || (column && !hasColumn)) return general;
+    const codes = cells(table, hasColumn ? { column: column.value - 1 } : undefined);
+    return codeOfOne(codes, cells, whole) ?? general;
   },
 
   ...{ DATE: () => dateCode, TODAY: () => dateCode, NOW: () => withHours(dateCode) },

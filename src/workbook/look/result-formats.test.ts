@@ -62,6 +62,13 @@ test.each([
   ["=VLOOKUP(A2,A1:C2,2,TRUE)", "16:30"],
   ["=INDEX(A1:C2,1,3)", "$5"],
   ["=IF(C1>3,A1,A2)", "12/1/2026"],
+  ["=IF(C1>3,D2,A2)", "3"], // no day of the year 1900
+  ["=IF(C1>5,D2,A2)", "12/31/2026"],
+  ["=IF(C1>3,D2*2,A2)", "6"],
+  ["=INDEX(D1:D2,MATCH(3,D1:D2,0))", "3"],
+  ["=VLOOKUP(A2,A1:D2,4,FALSE)", "3"],
+  ["=HLOOKUP(D1,A1:D2,2,FALSE)", "3"],
+  ["=XLOOKUP(A1,A1:A2,D1:D2)", "15%"],
   ["=B1-B2", "-8:30"],
   ["=DATE(2026,12,31)", "12/31/2026"],
 ])("%s shows %s", (formula, text) => {

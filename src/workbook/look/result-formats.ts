@@ -5,11 +5,13 @@
 // plain numbers that it showed.
 
 import { createWorksheetEngine } from "../../calculation/worksheet-engine";
+import { CalculationBudget } from "../../formula/calculation-budget";
 import { cellName, type CellRectangle, rectangleBetween } from "../../formula/cell-address";
-import { addresses } from "../../formula/cell-area";
+import { addresses, rangeCells } from "../../formula/cell-area";
 import { calculatedTree } from "../../formula/formula-tree";
 import type { Argument, WorksheetEngine } from "../../formula/types";
 import { isDateCode, isElapsedCode } from "../formats/date-code";
+import { numberIn } from "../formats/format-cell-value";
 import { formatFromCode, isTruthCode, numberFormatCode } from "../formats/number-format";
 import type {
   CellFormat,
@@ -19,10 +21,11 @@ import type {
 } from "../model/workbook-model";
 import { findWorksheet } from "../names/find-name";
 import { codeWithoutLoss } from "./code-without-loss";
-import { type CodeOfCells, type Line, resultCode } from "./result-code";
+import { type CodesOfCells, firstCode, type Line, resultCode } from "./result-code";
 
 const general = "General";
 const mostCells = 100; // of a range that are looked at: a list has one format
+const mostWork = 500; // to find the cell whose value a formula gives; a quarter of a millisecond
 
 /** Of formulas, by address. A number counts how often one was read while others were unknown. */
 type Codes = Map<string, string | number>;
@@ -32,11 +35,13 @@ type FormulaCell = { sheet: WorksheetModel; address: string; formula: string };
 /** For one model, which must not change meanwhile. */
 export class ResultFormats {
   readonly #model: WorkbookModel;
-  #engine: WorksheetEngine | undefined;
+  #calculated: WorksheetEngine | undefined;
   readonly #codes = new Map<WorksheetModel, Codes>();
 
-  constructor(model: WorkbookModel) {
+  /** What a calculator of the model knows is not calculated again. */
+  constructor(model: WorkbookModel, calculated?: WorksheetEngine) {
     this.#model = model;
+    this.#calculated = calculated;
   }
 
   /** The look of a cell, with the number format by which it shows this value. */
@@ -93,27 +98,32 @@ export class ResultFormats {
 
   /** Lists formulas whose codes must be known before, up to so many. */
   #codeFrom(place: FormulaCell, unknown: FormulaCell[], mostUnknown: number): string {
-    const codeAt = (sheet: WorksheetModel, address: string) => {
-      if (unknown.length === mostUnknown) return general;
+    /** Nothing where there is no number. */
+    const codeAt = (sheet: WorksheetModel, address: string): string | undefined => {
+      if (unknown.length === mostUnknown) return undefined;
       const cell = sheet.cells[address];
       if (cell?.format?.numberFormat) return codeOf(cell.format);
       const formula = this.#formulaLikeCells(cell);
-      if (!formula) return general;
+      if (!formula)
+        return numberIn(cell?.value ?? "", cell?.type) === undefined ? undefined : general;
       const known = this.#codesOf(sheet).get(address);
       if (typeof known === "string") return known;
       unknown.push({ sheet, address, formula });
-      return general;
+      return undefined;
     };
-    const codeIn: CodeOfCells = (reference, line) => {
-      if (reference.kind === "cell" && reference.sheet === undefined)
-        return codeAt(place.sheet, cellName(reference.point.row, reference.point.col));
+    const codesOf: CodesOfCells = (reference, line) => {
+      if (reference.kind === "cell" && reference.sheet === undefined) {
+        const code = codeAt(place.sheet, cellName(reference.point.row, reference.point.col));
+        return code ? [code] : [];
+      }
+      if (reference.kind === "call" && unknown.length > 0) return []; // it is asked again
       const found = this.#cellsOf(place, reference);
-      if (!found) return general;
+      if (!found) return [];
       const { sheet, area } = found;
-      return firstCode(line ? lineOf(area, line) : area, (address) => codeAt(sheet, address));
+      return codesIn(line ? lineOf(area, line) : area, (address) => codeAt(sheet, address));
     };
     try {
-      return resultCode(calculatedTree(place.formula), codeIn);
+      return resultCode(calculatedTree(place.formula), codesOf);
     } catch {
       return general; // half a formula
     }
@@ -124,8 +134,10 @@ export class ResultFormats {
     if (reference.kind === "range" && reference.sheet === undefined)
       return { sheet, area: rectangleBetween(reference.first, reference.last) };
     try {
-      this.#engine ??= createWorksheetEngine(this.#model, sheet.name);
-      const engine = this.#engine.forSheet(sheet.name);
+      this.#calculated ??= createWorksheetEngine(this.#model, sheet.name);
+      const budget = new CalculationBudget(reference.kind === "call" ? { work: mostWork } : {});
+      const after = this.#calculated;
+      const engine = createWorksheetEngine(this.#model, sheet.name, { budget, after });
       const { sheet: name, ...area } = engine.referenceLocation(reference, address);
       return { sheet: findWorksheet(this.#model, name)!, area };
     } catch {
@@ -156,12 +168,20 @@ function lineOf({ start, end }: CellRectangle, line: Line): CellRectangle {
   return { start: { ...start, col }, end: { ...end, col } };
 }
 
-function firstCode(area: CellRectangle, codeAt: (address: string) => string): string {
+/** Of a long list, the first one: it has no other. */
+function codesIn(
+  area: CellRectangle,
+  codeAt: (address: string) => string | undefined,
+): Iterable<string> {
+  const codes = firstCodes(area, codeAt);
+  return rangeCells(area) > mostCells ? [firstCode(codes)] : codes;
+}
+
+function* firstCodes(area: CellRectangle, codeAt: (address: string) => string | undefined) {
   let looked = 0;
   for (const address of addresses(area)) {
     const code = codeAt(address);
-    if (code !== general) return code;
-    if (++looked === mostCells) break;
+    if (code) yield code;
+    if (++looked === mostCells) return;
   }
-  return general;
 }

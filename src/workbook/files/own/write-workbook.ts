@@ -74,7 +74,7 @@ export function* packageSteps(
     calculator: createWorksheetEngine(model, sheets[0]!.name, { after }),
     roomForResults: mostResultText,
   };
-  const formats = new ResultFormats(model);
+  const formats = new ResultFormats(model, writing.calculator);
   for (const [index, sheet] of sheets.entries()) {
     yield;
     const part = worksheetPart({

@@ -48,11 +48,11 @@ export class SheetValues {
     before?: SheetValues,
   ) {
     this.sheet = model.sheets[sheetIndex]!;
-    this.#formats = new ResultFormats(model);
     this.engine = createDisplayEngine(model, this.sheet.name, {
       ...this.#shows,
       ...(before && calculatesAlike(before.model, model) && { after: before.engine }),
     });
+    this.#formats = new ResultFormats(model, this.engine);
   }
 
   isFor(model: WorkbookModel, sheetIndex: number, { editable, isOpening }: FileState): boolean {
