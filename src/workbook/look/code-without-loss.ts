@@ -1,14 +1,14 @@
 // A format that came with another number may hide the better part of this one: 12.5 would be 13,
-// and 44 working hours 20:00. Where nobody has chosen it for the number, that would be wrong.
+// 8:30 PM 8 PM, and 44 working hours 20:00. Where nobody has chosen it for the number, that would be wrong.
 
 import { isSameNumber } from "../../formula/values/same-number";
 import { isDateCode, isDayCode, isElapsedCode, placeholdersOf } from "../formats/date-code";
 import { splitSections } from "../formats/number-formatter";
 
-/** The code, with two decimals or with all hours where the number needs them. */
+/** The code, with two decimals or with all of a time where the number needs them. */
 export function codeWithoutLoss(code: string, number: number): string {
   if (code === "General") return code;
-  if (isDateCode(code)) return number < 1 ? code : withAllHours(code);
+  if (isDateCode(code)) return isDayCode(code) ? code : timeWithoutLoss(code, number);
   const digits = placeholdersOf(code);
   if (/[E?/@]|\.(?!0([^0#?]|$))/i.test(digits)) return code;
   const shown = (digits.includes("%") ? number * 100 : number) * (digits.includes(".") ? 10 : 1);
@@ -18,7 +18,14 @@ export function codeWithoutLoss(code: string, number: number): string {
     .join(";");
 }
 
-function withAllHours(code: string): string {
-  const isTimeOfDay = !isDayCode(code) && !isElapsedCode(code);
-  return isTimeOfDay ? code.replace(/\s*(AM\/PM|A\/P)/i, "").replace(/h+/i, "[$&]") : code;
+/** As people type them, without seconds. */
+const shortTime = /^(\[?h+\]?)(:mm)?(?=\s?(AM\/PM)?$)/i;
+
+function timeWithoutLoss(code: string, number: number): string {
+  const seconds = Math.round(number * 86_400);
+  const rest = seconds % 60 !== 0 ? ":mm:ss" : seconds % 3600 !== 0 ? ":mm" : "$2";
+  const whole = code.replace(shortTime, `$1${rest}`);
+  const mostSeconds = /h/i.test(placeholdersOf(code)) ? 86_400 : 3600;
+  if (isElapsedCode(code) || (seconds >= 0 && seconds < mostSeconds)) return whole;
+  return whole.replace(/\s*(AM\/PM|A\/P)/i, "").replace(/(?<!\[[^\]]*)(h+|m+)/i, "[$&]");
 }

@@ -34,6 +34,8 @@ const cells = {
     E1: "12/31/2026 18:00",
     G1: "3",
     G2: "4",
+    H1: "8 AM",
+    H2: "0:12:45",
   },
 };
 
@@ -70,6 +72,8 @@ test.each([
   ["=HLOOKUP(D1,A1:D2,2,FALSE)", "3"],
   ["=XLOOKUP(A1,A1:A2,D1:D2)", "15%"],
   ["=B1-B2", "-8:30"],
+  ["=H1+1/48", "8:30 AM"],
+  ["=B1-H2", "7:47:15"],
   ["=DATE(2026,12,31)", "12/31/2026"],
 ])("%s shows %s", (formula, text) => {
   expect(shown(typed({ ...cells, F1: formula }), "F1")).toBe(text);

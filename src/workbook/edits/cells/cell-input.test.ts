@@ -147,6 +147,8 @@ test.each([
   ["19%", "7.5%", "7.50%"],
   ["1,250", "1250.4", "1,250.40"],
   ["$5", "5.5", "$5.50"],
+  ["8 PM", "8:30 PM", "8:30 PM"],
+  ["8:15", "8:15:30", "8:15:30"],
 ])("in the cell of an old %s, %s shows as %s, typed or pasted", (before, text, expected) => {
   const old = enterCellText(blankWorkbook(), 0, "A1", before);
   const pasted = pasteCells(old, 0, "A1", { text, read: () => "" });
