@@ -17,9 +17,10 @@ test.each([
 
 test.each([
   ["=SUM(A2*1,19)", "1,19"],
-  ["=SUM(A2*1,5)", "1,5"],
+  ["=SUM((A2+A3)*2,5)", "2,5"],
   ["=SUM(1,19*A2)", "1,19"],
   ["=ROUND(A2/0,07", "0,07"], // as far as it is typed
+  ["=PMT(0,05/12,12,A2)", "0,05"],
 ])("who writes decimal commas reads that %s takes %s for two numbers", (formula, number) => {
   expect(misreadDecimal(formula, german)).toBe(
     `This formula takes ${number} for two numbers. Write ${number.replace(",", ".")}.`,
@@ -31,9 +32,10 @@ test.each([
   "=MAX(1,2)",
   "=MAX(0,10*A1)",
   "=ROUND(A1*1,2)",
-  "=IFERROR(A1*1,0)",
+  "=IFERROR(A1*1,10)",
+  "=MOD(A1*1,24)",
   "=MAX(A1-10,0)",
   "=ROUND(A1*1.5,2)",
-  "=SUM(A1*10,5)",
+  "=SUM(A1*10,5*B1)",
   '=IF(A1="*1,5",1,0)',
 ])("%s is meant", (formula) => expect(misreadDecimal(formula, german)).toBe(""));

@@ -13,16 +13,20 @@ export function decimalKeyText(
 }
 
 /**
- * In SUM(A2*1,19) the comma sets two numbers apart. Nobody multiplies by 0, and by 1 only to make a
- * number of a text, as in IFERROR(A2*1,0): one number was meant. The empty text for all other formulas.
+ * In SUM(A2*2,5) the comma sets two numbers apart, and one was meant: whoever adds 5 writes A2*2+5. The
+ * empty text for all other formulas.
  */
 export function misreadDecimal(formula: string, { decimalSign } = localSpelling): string {
   if (decimalSign !== "," || !formula.startsWith("=")) return "";
   const text = formula.replace(/"[^"]*"/g, "");
-  const [, number] = behindSign.exec(text) ?? inSum.exec(text) ?? [];
+  const number = beyondDoubt.exec(text)?.[0] ?? inSum.exec(text)?.[1];
   if (!number) return "";
   return `This formula takes ${number} for two numbers. Write ${number.replace(",", ".")}.`;
 }
 
-const behindSign = /[*/](0,\d*[1-9]\d*|1,\d{2,})(?![\d.(:])/;
-const inSum = /\bSUM\((?:[^()]*[*/](?=1,\d(?![\d.(:]))|(?=[01],\d+[*/]))([01],\d+)/i;
+/** Nobody multiplies by 0, or writes 05 for 5. */
+const beyondDoubt = /(?<=[*/])0,\d*[1-9]\d*(?![\d.(:])|\b0,0\d+(?=[*/])/;
+
+/** Behind a sign, or at the beginning. */
+const inSum =
+  /\bSUM\((?:(?:[^()]|\([^()]*\))*[*/](?=\d+,\d+(?![\d.(:*/]))|(?=[01],\d+[*/]))(\d+,\d+)/i;
