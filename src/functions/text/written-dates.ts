@@ -26,19 +26,23 @@ export function writtenDate(
   return isWhole ? dateIn(parts, order, { date1904, spelling }) : undefined;
 }
 
-/** 5-Jan-26 is a date. Jan 26 and May-26 may be months, and so may "Juni 12" where the day comes first. */
+/**
+ * 5-Jan-26 is a date. May-26 may be a month, and so may "Jan 26" and "Juni 12" where people don't begin
+ * with the month.
+ */
 function orderBesideMonth(
   { shape, numbers, month, isEnglish }: DayParts,
-  { isDayFirst }: Spelling = americanSpelling,
+  { isDayFirst, dateCode }: Spelling = americanSpelling,
 ): Order | undefined {
-  if (numbers.length === 1)
-    return shape.startsWith("M") &&
-      (!month!.isWhole || shape.includes("-") || (isDayFirst && !isEnglish))
-      ? undefined
-      : ["day"];
+  if (numbers.length === 1) {
+    const isUsual = dateCode.startsWith("m") || (month!.isWhole && (isEnglish || !isDayFirst));
+    return shape.startsWith("M") && (shape.includes("-") || !isUsual) ? undefined : ["day"];
+  }
   if (numbers.length > 2) return undefined;
   if (numbers[0]!.length === 4) return ["year", "day"];
-  return numbers[1]!.length === 4 || shape === "9-M-9" ? ["day", "year"] : undefined;
+  const hasShortYear = /^9.*M.*9$/.test(shape) && numbers[1]!.length === 2;
+  const isClear = shape === "9-M-9" || (hasShortYear && !dateCode.startsWith("y"));
+  return numbers[1]!.length === 4 || isClear ? ["day", "year"] : undefined;
 }
 
 // --- Digits -----------------------------------------------------------------------

@@ -46,6 +46,8 @@ test.each([
   ["fr-FR", "1 250", 1250],
   ["fr-FR", "01/12/2026", 46357],
   ["fr-FR", "31 décembre 2026", 46387],
+  ["en-GB", "31 Dec 26", 46387],
+  ["de-DE", "31. Dezember 26", 46387],
   ["sv-SE", "1 250,50", 1250.5],
   ["sv-SE", "12,50 kr", 12.5],
   ["sv-SE", "26-12-01", 46357],
@@ -110,6 +112,7 @@ test.each([
   ["de-DE", "5. März"],
   ["en-GB", "5 March"],
   ["en-US", "March 5"],
+  ["en-US", "Mar 5"],
   ["ja-JP", "3月5日"],
 ])("in %s, %s is a day of this year", (language, text) => {
   const typing = { spelling: spellingIn(language) };

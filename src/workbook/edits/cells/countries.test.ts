@@ -80,20 +80,9 @@ test.each(countries)("codes, chapters and months stay texts in %s", (language) =
   const spelling = spellingIn(language);
   const hasPoint = spelling.decimalSign === ".";
   const texts = [
-    ...[
-      "007",
-      "3/15",
-      "3-4",
-      "1-2-3",
-      "MARCH1",
-      "1E5",
-      "1.2.3",
-      "+49",
-      "May-26",
-      "Mar 26",
-      "03/2026",
-    ],
+    ...["007", "3/15", "3-4", "1-2-3", "MARCH1", "1E5", "1.2.3", "+49", "May-26", "03/2026"],
     ...["15th", "5 d", "2026/27", "30.2.2026", "3月", "Monday, March 15, 2026"],
+    ...(language === "en-US" ? [] : ["Mar 26"]), // there it is a day
     ...(hasPoint ? [] : ["1.10", "10.2025", "8.30", "15.3"]),
   ];
   expect(texts.filter((text) => typedValue(text, { spelling }))).toEqual([]);
