@@ -172,6 +172,11 @@ test.each<[WorksheetCell, string]>([
   expect(cellInputText(cell, typing)).toBe(text);
 });
 
+test("the format of a cell stays where it can't have come with the number there", () => {
+  const whole = { value: 900, type: "number", format: custom("#,##0") } as const;
+  expect(shown(parseCellInput("3480.6", whole, typing))).toBe("3,481");
+});
+
 const pieces = [
   "1",
   "12",

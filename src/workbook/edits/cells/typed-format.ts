@@ -32,9 +32,10 @@ export function typedFormat(
   return { ...look, ...(isUsualDate ? { numberFormat: "custom", formatCode: shown } : given) };
 }
 
-/** Amounts are kept as numbers, plain numbers as their text. */
+/** Amounts are kept as numbers, plain numbers as their text. 1,250, $5 and 12% bring a format, 900 none. */
 function cameWithValue(code: string, { value, formula }: WorksheetCell): boolean {
-  return !formula && typeof value === "number" && codeWithoutLoss(code, value) === code;
+  if (formula || typeof value !== "number" || codeWithoutLoss(code, value) !== code) return false;
+  return /[^#,0.]/.test(code) || (code.startsWith("#,##0") && Math.abs(value) >= 1000);
 }
 
 /** Two digits mean 1930 rather than 2030, and the cell tells so. */
