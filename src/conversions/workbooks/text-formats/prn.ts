@@ -90,11 +90,14 @@ function withoutLongTexts(starts: readonly number[], lines: readonly string[]): 
   return starts.filter((_, at) => isApart[at] || together[at] === 0 || together[at] === filled);
 }
 
+/** Nobody will know when the file was written, and of which year its days are. */
+const { dayCode: _thisYear, ...anyYear } = localSpelling;
+
 /** What the grid shows, but for dates such as 12/1/26, which others would read as another day. */
 function readableText(cell: GridCell): string {
   const shown = shownText(cell);
   if (cell.type !== "number" || !cell.formatCode || !isDateCode(cell.formatCode)) return shown;
-  const read = writtenNumber(shown, false) ?? writtenNumber(shown, false, localSpelling);
+  const read = writtenNumber(shown, false) ?? writtenNumber(shown, false, anyYear);
   const isSame = typeof read === "object" && isSameNumber(read.number, cell.value);
   return isSame
     ? shown

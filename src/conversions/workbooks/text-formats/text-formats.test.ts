@@ -64,14 +64,22 @@ test.each(["html", "slk", "dif"])("days that count from 1904 stay the same in %s
   ]);
 });
 
-test.each(["html", "slk", "dif", "prn"])("hours of an account come back from %s", (format) => {
-  const hours = { numberFormat: "custom", formatCode: "[h]:mm" } as const;
-  const cells = { A1: { value: -0.5, format: hours }, B1: { value: 68.75, format: hours } };
-  const file = writeSpreadsheetFormat(workbook(cells), format);
-  expect(linesOf(file, format).map((line) => line.replace(/ \{.*/, ""))).toEqual([
-    ...["Sheet1!A1 -0.5", "Sheet1!B1 68.75"],
-  ]);
-});
+test.each(["html", "slk", "dif", "prn"])(
+  "hours and days of this year come back from %s",
+  (format) => {
+    const day = Date.UTC(new Date().getFullYear(), 2, 5) / 86_400_000 + 25_569;
+    const look = (formatCode: string) => ({ numberFormat: "custom" as const, formatCode });
+    const cells = {
+      A1: { value: -0.5, format: look("[h]:mm") },
+      B1: { value: 68.75, format: look("[h]:mm") },
+      C1: { value: day, format: look("d mmmm") },
+    };
+    const file = writeSpreadsheetFormat(workbook(cells), format);
+    expect(linesOf(file, format).map((line) => line.replace(/ \{.*/, ""))).toEqual([
+      ...["Sheet1!A1 -0.5", "Sheet1!B1 68.75", `Sheet1!C1 ${day}`],
+    ]);
+  },
+);
 
 test("formatted text shows what the grid shows, in columns that are found again", () => {
   const model = workbook({
