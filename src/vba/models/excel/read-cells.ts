@@ -1,7 +1,6 @@
 // What a range reads as: the value of its only cell, or a table of all.
 
 import { parseCellRef } from "../../../formula/cell-address";
-import { formatCellValue } from "../../../workbook/formats/format-cell-value";
 import { isDateNumberFormat, numberFormatCode } from "../../../workbook/formats/number-format";
 import { a1ToR1c1 } from "../../../formula/rewriting/r1c1";
 import { isBlankCell } from "../../../calculation/cell-content";
@@ -12,6 +11,7 @@ import { formattedPart } from "./addressing";
 import { officeNumberFormatCode } from "./cell-formats";
 import { columnCount, rowCount, visitedCells } from "./cells";
 import type { RangeObject } from "./excel-object";
+import { textForMacros } from "./text-for-macros";
 import type { CalculateFormula, WorkbookRun } from "./workbook-run";
 import { readWorksheetValue } from "./worksheet-value";
 
@@ -54,7 +54,7 @@ export function readText(run: WorkbookRun, range: RangeObject): VbaValue {
     if (common !== undefined && key !== common) return VBA_NULL;
     common = key;
     const type = cell?.formula ? undefined : cell?.type;
-    shown = formatCellValue(value, format, { date1904, ...(type && { type }) });
+    shown = textForMacros(value, format, { date1904, ...(type && { type }) });
   }
   return shown;
 }

@@ -1,0 +1,53 @@
+// Macros that their authors have tried in America, on a German computer.
+
+import { beforeAll, expect, test, vi } from "vitest";
+import type { WorkbookModel } from "../../../workbook/model/workbook-model";
+
+let outcome: typeof import("../../testing/macro-outcome").outcome;
+
+beforeAll(async () => {
+  vi.stubEnv("LC_ALL", "de_DE.UTF-8");
+  vi.resetModules();
+  ({ outcome } = await import("../../testing/macro-outcome"));
+  vi.unstubAllEnvs();
+  vi.resetModules(); // other test files share this process, and are written for Americans
+});
+
+const custom = (formatCode: string) => ({ numberFormat: "custom", formatCode }) as const;
+
+const model: WorkbookModel = {
+  kind: "workbook",
+  sheets: [
+    {
+      name: "Data",
+      cells: {
+        A1: { value: 12.5, type: "number" },
+        A2: {
+          value: 1250,
+          type: "number",
+          format: custom("#,##0"),
+        },
+        A3: { value: 46_085, type: "number", format: { numberFormat: "date" } },
+        A4: { value: 46_085.5, type: "number", format: custom("dd/mm/yyyy hh:mm") },
+      },
+    },
+  ],
+};
+
+test.each([
+  ['CDbl(Range("A1").Text)', "12.5"],
+  ['Val(Range("A1").Text) * 2', "25"],
+  ['CDbl(Range("A2").Text)', "1250"],
+  ['CDate(Range("A3").Text) = Range("A3").Value', "True"],
+  ['CDate(Range("A4").Text) = Range("A4").Value', "True"],
+])("%s is %s", (expression, expected) => {
+  expect(outcome(`MsgBox ${expression}`, { model })).toBe(expected);
+});
+
+test("a macro copies what cells show as the same values", () => {
+  const copy = `For row = 1 To 4
+Cells(row, 2).Value = Cells(row, 1).Text
+same = same & (Cells(row, 2).Value = Cells(row, 1).Value) & " "
+Next`;
+  expect(outcome(`${copy}\nMsgBox same`, { model })).toBe("True True True True ");
+});
