@@ -8,7 +8,7 @@ import { prepare } from "./preparation.js";
 prepare();
 // Dates and numbers are expected as Americans write them, whoever runs the tests. So they need no
 // programs for his language.
-for (const name of ["LANGUAGE", "LC_ALL", "LC_TIME"]) delete process.env[name];
+for (const name of ["LANGUAGE", "LC_ALL", "LC_TIME", "LC_NUMERIC"]) delete process.env[name];
 process.env.LANG = "C.UTF-8";
 // Tests know nothing of the session that the user works in. Their windows would take the keyboard
 // from him and from each other, and the application would keep a key in his credential store.

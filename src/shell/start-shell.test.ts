@@ -11,10 +11,12 @@ import type { AppWindow, Shell } from "./shell";
 import { startShell } from "./start-shell";
 import { startDisplay, type Display } from "./testing/display";
 
-// Of a user who reads English and lives in Vienna. It is read once, as the program is loaded.
+// Of a user who reads English, lives in Vienna and calculates in Zurich. It is read once, as the program
+// is loaded.
 vi.hoisted(() => {
   vi.resetModules();
   vi.stubEnv("LC_TIME", "de_AT.UTF-8");
+  vi.stubEnv("LC_NUMERIC", "de_CH.UTF-8");
 });
 
 const pages = new Map([
@@ -162,8 +164,8 @@ test("writes dates and numbers as the user's system does", async () => {
   run(
     `channel.send("seen", new Date(2026, 0, 31).toLocaleDateString("default", { month: "long" }))`,
   );
-  run(`channel.send("seen", (0.5).toLocaleString())`);
-  await eventually(() => expect(seen).toEqual(expect.arrayContaining(["Jänner", "0,5"])));
+  run(`channel.send("seen", languageOfNumbers)`);
+  await eventually(() => expect(seen).toEqual(expect.arrayContaining(["Jänner", "de-CH"])));
 });
 
 test("knows every language in which the main process may put texts in order", async () => {

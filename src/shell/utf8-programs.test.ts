@@ -11,9 +11,11 @@ test.each([
 ])("programs read UTF-8 where the language is %s, and speak it", async (LC_ALL, LANGUAGE) => {
   vi.stubEnv("LC_ALL", LC_ALL);
   vi.stubEnv("LANGUAGE", "");
-  const language = formatLanguage(process.env);
+  vi.stubEnv("LC_NUMERIC", "fr_CH.UTF-8");
+  const languages = () => [formatLanguage(process.env), formatLanguage(process.env, "LC_NUMERIC")];
+  const before = languages();
   await letProgramsReadUtf8();
   expect(execFileSync("locale", ["charmap"], { encoding: "utf8" })).toBe("UTF-8\n");
   expect(process.env.LANGUAGE).toBe(LANGUAGE);
-  expect(formatLanguage(process.env)).toBe(language);
+  expect(languages()).toEqual(before);
 });

@@ -14,6 +14,8 @@ export async function letProgramsReadUtf8() {
   if (!stdout || stdout.trim() === "UTF-8") return;
   const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env;
   process.env.LANGUAGE = LANGUAGE || LC_ALL || LC_MESSAGES || LANG || ""; // in which they speak
-  process.env.LC_TIME = formatLanguage(process.env) ?? ""; // in which our own threads calculate
+  // In these our own threads calculate.
+  for (const category of ["LC_TIME", "LC_NUMERIC"] as const)
+    process.env[category] = formatLanguage(process.env, category) ?? "";
   process.env.LC_ALL = "C.UTF-8";
 }

@@ -12,3 +12,9 @@ test.each([
 ])("with %j, dates are written as in %s", (environment, language) => {
   expect(formatLanguage(environment)).toBe(language);
 });
+
+test("numbers are written as their own setting says, whatever dates look like", () => {
+  const environment = { LANG: "en_US.UTF-8", LC_TIME: "en_DK.UTF-8" };
+  expect(formatLanguage(environment, "LC_NUMERIC")).toBe("en-US");
+  expect(formatLanguage({ ...environment, LC_NUMERIC: "de_CH" }, "LC_NUMERIC")).toBe("de-CH");
+});

@@ -1,5 +1,5 @@
-// The language in which this user writes dates and numbers, and by which his texts are put in order.
-// All processes go by the same one: whoever calculates a workbook gives its formulas the same values.
+// The languages in which this user writes dates and numbers. Texts are put in order by that of dates.
+// All processes go by the same ones: whoever calculates a workbook gives its formulas the same values.
 
 type Environment = Readonly<Record<string, string | undefined>>;
 
@@ -15,8 +15,13 @@ export const languagesOfBrowsers = new Set(
 );
 
 /** As in "de-AT", where the system says one. "C" is none. */
-export function formatLanguage({ LC_ALL, LC_TIME, LANG }: Environment): string | undefined {
-  const given = [LC_ALL, LC_TIME, LANG].map(languageOf).find((language) => language !== undefined);
+export function formatLanguage(
+  environment: Environment,
+  category: "LC_TIME" | "LC_NUMERIC" = "LC_TIME",
+): string | undefined {
+  const given = ["LC_ALL", category, "LANG"]
+    .map((name) => languageOf(environment[name]))
+    .find((language) => language !== undefined);
   return given && knownToBrowsers(given);
 }
 
@@ -35,10 +40,19 @@ function knownToBrowsers(given: string): string {
   return languagesOfBrowsers.has(neighbour) ? `${neighbour}-${region}` : "en-GB";
 }
 
-/** Pages have no environment. The shell makes this language their own. */
-const { process } = globalThis as { process?: { env?: Environment } };
+/** Pages have no environment. The shell makes the language of dates their own, and tells that of numbers. */
+const { process, languageOfNumbers } = globalThis as {
+  process?: { env?: Environment };
+  languageOfNumbers?: string;
+};
+const environment = process?.env ?? {};
 
-export const userLanguage: string =
-  formatLanguage(process?.env ?? {}) ??
+export const userLanguage: string = formatLanguage(environment) ?? systemLanguage();
+
+export const numberLanguage: string =
+  languageOfNumbers ?? formatLanguage(environment, "LC_NUMERIC") ?? systemLanguage();
+
+function systemLanguage(): string {
   // Of all that know the language of the system, this is made in the shortest time.
-  knownToBrowsers(new Intl.PluralRules().resolvedOptions().locale);
+  return knownToBrowsers(new Intl.PluralRules().resolvedOptions().locale);
+}

@@ -2,7 +2,7 @@
 // the browser.
 
 import { setTimeout as pause } from "node:timers/promises";
-import { userLanguage } from "../../core/model/user-language";
+import { numberLanguage, userLanguage } from "../../core/model/user-language";
 import { Listeners } from "../listeners";
 import type { AppWindow, ClipboardKey, WindowOptions } from "../shell";
 import { keepBrowserOutScript, reportTo, type PdfReport, type Report } from "./keep-browser-out";
@@ -86,7 +86,7 @@ export class BrowserWindow implements AppWindow {
       page.send("Inspector.enable"),
       hearReports(page),
       this.#channel.open(page, this.options.script),
-      writeDatesAsUsual(page),
+      writeAsUsual(page),
       keepBrowserOut(
         page,
         (frame) => (this.#lastFrame = frame),
@@ -290,9 +290,14 @@ export class BrowserWindow implements AppWindow {
 }
 
 /** Browsers know only the language of their own words, and many come with English alone. */
-async function writeDatesAsUsual(page: Session) {
-  // It holds for all pages of a process: where another window has set it, it is set.
-  await page.send("Emulation.setLocaleOverride", { locale: userLanguage }).catch(() => {});
+async function writeAsUsual(page: Session) {
+  await Promise.all([
+    // It holds for all pages of a process: where another window has set it, it is set.
+    page.send("Emulation.setLocaleOverride", { locale: userLanguage }).catch(() => {}),
+    page.send("Page.addScriptToEvaluateOnNewDocument", {
+      source: `languageOfNumbers = "${numberLanguage}"`,
+    }),
+  ]);
 }
 
 function placeOf({ browser, target }: Attached): Promise<WindowPlace> {

@@ -1,14 +1,18 @@
 // How people write numbers and dates in the language of their system.
 
-import { userLanguage } from "../../core/model/user-language";
+import { numberLanguage, userLanguage } from "../../core/model/user-language";
 import { datePartsIn } from "./date-names";
 
-/** How people write in a country. */
-export type Spelling = {
-  language: string; // of the names of months, and of TRUE where people type it
+/** How people write numbers. */
+export type NumberSigns = {
   decimalSign: "." | ",";
   groupSign: string; // between thousands
   hasLakhs?: boolean; // and then between hundreds: 1,23,456
+};
+
+/** How people write in a country. */
+export type Spelling = NumberSigns & {
+  language: string; // of the names of months, and of TRUE where people type it
   dateSign: string; // between day, month and year
   isDayFirst: boolean; // before the month
   dateCode: string; // the number format of a whole date
@@ -27,13 +31,7 @@ export const americanSpelling: Spelling = {
   shortDateCode: "m/d/yy",
 };
 
-export function spellingIn(language: string): Spelling {
-  // Austria has blanks between thousands only where no money is meant.
-  const money = { style: "currency", currency: "EUR" } as const;
-  const partsOf = (options?: Intl.NumberFormatOptions) =>
-    new Intl.NumberFormat(`${language}-u-nu-latn`, options).formatToParts(1_234_567.5);
-  const signOf = (type: "decimal" | "group", options?: Intl.NumberFormatOptions) =>
-    partsOf(options).find((part) => part.type === type)?.value ?? "";
+export function spellingIn(language: string, languageOfNumbers = language): Spelling {
   const fifthOfJanuary = (options?: Intl.DateTimeFormatOptions) =>
     datePartsIn(language, options)(Date.UTC(2026, 0, 5));
   const date = fifthOfJanuary();
@@ -41,14 +39,30 @@ export function spellingIn(language: string): Spelling {
   const order = dayAndMonth.map(({ type }) => type);
   return {
     language,
-    decimalSign: signOf("decimal") === "," ? "," : ".",
-    groupSign: signOf("group", money),
-    hasLakhs: partsOf().filter(({ type }) => type === "integer")[1]!.value.length === 2,
+    ...numberSignsIn(languageOfNumbers),
     dateSign: date.find(({ type }) => type === "literal")?.value.trim() ?? "/",
     isDayFirst: order.indexOf("day") < order.indexOf("month"),
     dateCode: codeOf(date),
     shortDateCode: codeOf(fifthOfJanuary({ dateStyle: "short" })),
     dayCode: codeOf(dayAndMonth),
+  };
+}
+
+function numberSignsIn(language: string): NumberSigns {
+  const partsOf = (options?: Intl.NumberFormatOptions) =>
+    new Intl.NumberFormat(`${language}-u-nu-latn`, options).formatToParts(1_234_567.5);
+  const signOf = (type: "decimal" | "group", parts: readonly Intl.NumberFormatPart[]) =>
+    parts.find((part) => part.type === type)?.value ?? "";
+  const number = partsOf();
+  const money = partsOf({ style: "currency", currency: "EUR" });
+  const decimalSign = signOf("decimal", number) === "," ? "," : ".";
+  // Austria has blanks between thousands only where no money is meant. Danes who write English have
+  // another decimal sign there, so that its group sign is none of theirs.
+  const isLikeMoney = signOf("decimal", money) === decimalSign;
+  return {
+    decimalSign,
+    groupSign: signOf("group", isLikeMoney ? money : number),
+    hasLakhs: number.filter(({ type }) => type === "integer")[1]!.value.length === 2,
   };
 }
 
@@ -63,4 +77,4 @@ function codeOf(date: readonly Intl.DateTimeFormatPart[]): string {
     .join("");
 }
 
-export const localSpelling = spellingIn(userLanguage);
+export const localSpelling = spellingIn(userLanguage, numberLanguage);

@@ -1,7 +1,7 @@
 // The hints at fields that are wrong. The browser has hints of its own, but in the language of the
 // user's system, while all words of this window are English.
 
-import { userLanguage } from "../../../core/model/user-language";
+import { numberLanguage } from "../../../core/model/user-language";
 import { localFormat } from "../../date-and-time";
 import { typedNumber } from "./typed-number";
 
@@ -62,7 +62,7 @@ export function numberFault(text: string, { min, max, step, required }: NumberLi
 const isWhole = (steps: number) => Math.abs(steps - Math.round(steps)) < 1e-6;
 
 const written = (number: number) =>
-  number.toLocaleString(userLanguage, { maximumFractionDigits: 6 });
+  number.toLocaleString(numberLanguage, { maximumFractionDigits: 6 });
 
 /** A day, or a day with its time, as people write it. */
 function writtenDate(value: string): string {

@@ -8,7 +8,7 @@ import { typedValue } from "./typed-value";
 
 /** With their currencies. */
 const countries = (
-  "en-US USD, en-GB GBP, en-IN INR, de-DE EUR, de-AT EUR, de-CH CHF, fr-FR EUR, fr-CA CAD, it-IT EUR, es-ES EUR, " +
+  "en-US USD, en-GB GBP, en-DK DKK, en-IN INR, de-DE EUR, de-AT EUR, de-CH CHF, fr-FR EUR, fr-CA CAD, it-IT EUR, es-ES EUR, " +
   "pt-BR BRL, nl-NL EUR, pl-PL PLN, cs-CZ CZK, sv-SE SEK, da-DK DKK, hr-HR EUR, sr-RS RSD, lv-LV EUR, lt-LT EUR, " +
   "bg-BG BGN, hu-HU HUF, ru-RU RUB, uk-UA UAH, tr-TR TRY, he-IL ILS, ja-JP JPY, zh-CN CNY, ko-KR KRW, hi-IN INR, " +
   "ar-EG EGP, fa-IR IRR"
