@@ -1,14 +1,8 @@
 // How people write numbers and dates in the language of their system.
 
 import { numberLanguage, userLanguage } from "../../core/model/user-language";
+import type { NumberSigns } from "../model/workbook-model";
 import { datePartsIn } from "./date-names";
-
-/** How people write numbers. */
-export type NumberSigns = {
-  decimalSign: "." | ",";
-  groupSign: string; // between thousands
-  hasLakhs?: boolean; // and then between hundreds: 1,23,456
-};
 
 /** How people write in a country. */
 export type Spelling = NumberSigns & {

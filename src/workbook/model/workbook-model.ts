@@ -68,7 +68,18 @@ export type CellFormat = {
   wrap?: boolean;
   numberFormat?: NumberFormatCategory; // "general" when absent; of formulas, that of the cells they read
   formatCode?: string; // with "custom" only
-  written?: string; // how the text file that it comes from writes it: like "1.234,5" or "True"
+  written?: WrittenNumber | string; // how a text file writes its numbers, or TRUE: "True"
+};
+
+/** How people write numbers. */
+export type NumberSigns = {
+  decimalSign: "." | ",";
+  groupSign: string; // between thousands
+  hasLakhs?: boolean; // and then between hundreds: 1,23,456
+};
+
+export type WrittenNumber = NumberSigns & {
+  isQuoted?: true; // for its comma, which also stands between the fields
 };
 
 export type NumberFormatCategory =

@@ -3,10 +3,14 @@
 
 import { formatFromCode } from "../../../workbook/formats/number-format";
 import { isNumberText } from "../../../workbook/model/number-text";
-import type { CellFormat, WorksheetCell } from "../../../workbook/model/workbook-model";
+import type {
+  CellFormat,
+  WorksheetCell,
+  WrittenNumber,
+} from "../../../workbook/model/workbook-model";
 import { withoutGuard } from "../text-formats/table-text";
 import type { FieldReader } from "../written/field-reader";
-import { exampleOf, numberLike, truthLike } from "../written/written-signs";
+import { numberLike, signsIn, truthLike } from "../written/written-signs";
 import type { Delimiter } from "./parse-delimited";
 
 export class FieldCells {
@@ -36,13 +40,20 @@ export class FieldCells {
     if (typeof value === "boolean" && truthLike(field, value) === field)
       return { value, type: "boolean", format: this.#format(code, field) };
     if (typeof value === "number") {
-      if (code === "General" && String(value) === field) return { value, type: "number" };
+      if (code === "General" && String(value) === field) return this.#plainNumber(value);
       const format = this.#numberFormat(field, value, code, column);
       if (format) return { value, type: "number", format };
       // No number format writes 1.5e-07 or -0.
-      if (isNumberText(field)) return { value: field, type: "number" };
+      if (isNumberText(field)) return this.#plainNumber(field);
     }
     return { value: withoutGuard(field), type: "text" };
+  }
+
+  /** Its point says nothing, unless others have commas. */
+  #plainNumber(value: number | string): WorksheetCell {
+    const isSpecial = this.#reader.hasDecimalCommas && String(value).includes(".");
+    const format = isSpecial && this.#format("General", { decimalSign: ".", groupSign: "" });
+    return { value, type: "number", ...(format && { format }) };
   }
 
   /** Nothing if no format shows the number so. */
@@ -54,11 +65,11 @@ export class FieldCells {
   ): CellFormat | undefined {
     const usualSign = this.#reader.decimalSign(column);
     const find = () => {
-      const example = ([usualSign, ".", ","] as const)
-        .map((decimalSign) => exampleOf(field, decimalSign))
-        .find((example) => numberLike(example, value, code) === field);
-      if (example === undefined) return undefined;
-      return this.#format(code, example.includes(this.#delimiter) ? `"${example}"` : example);
+      const signs = ([usualSign, ".", ","] as const)
+        .map((decimalSign) => signsIn(field, decimalSign))
+        .find((signs) => numberLike(signs, value, code) === field);
+      const isQuoted = signs?.decimalSign === this.#delimiter;
+      return signs && this.#format(code, { ...signs, ...(isQuoted && { isQuoted }) });
     };
     if (value === 0) return find(); // -0,00 has no format
     // Other digits make no difference.
@@ -67,8 +78,8 @@ export class FieldCells {
     return this.#shapes.get(shape);
   }
 
-  #format(code: string, written: string): CellFormat {
-    const key = `${written} ${code}`;
+  #format(code: string, written: WrittenNumber | string): CellFormat {
+    const key = JSON.stringify([written, code]);
     let format = this.#formats.get(key);
     if (!format) this.#formats.set(key, (format = { ...formatFromCode(code), written }));
     return format;

@@ -8,19 +8,16 @@ import { isSameNumber } from "../../../formula/values/same-number";
 import { valueText } from "../../../workbook/analysis/value-text";
 import { clearMoment } from "../../../workbook/formats/clear-moment";
 import { numberIn } from "../../../workbook/formats/format-cell-value";
-import {
-  isDateNumberFormat,
-  isGeneral,
-  numberFormatCode,
-} from "../../../workbook/formats/number-format";
+import { isDateNumberFormat, numberFormatCode } from "../../../workbook/formats/number-format";
 import { ResultFormats } from "../../../workbook/look/result-formats";
 import type {
   CellFormat,
   CellValue,
   WorkbookModel,
   WorksheetModel,
+  WrittenNumber,
 } from "../../../workbook/model/workbook-model";
-import { isNumberExample, numberLike, readLike, truthLike } from "../written/written-signs";
+import { numberLike, readLike, truthLike } from "../written/written-signs";
 
 export class FieldTexts {
   readonly #model: WorkbookModel;
@@ -31,7 +28,7 @@ export class FieldTexts {
   /** The same days and amounts return. */
   readonly #known = new Map<string, string | undefined>();
   /** How the first number is written. */
-  #usual: string | undefined;
+  #usual: WrittenNumber | undefined;
 
   constructor(model: WorkbookModel, sheet: WorksheetModel) {
     this.#model = model;
@@ -42,13 +39,13 @@ export class FieldTexts {
       if (!format?.written) continue;
       const key = keyOf(address, format);
       if (!this.#formats.has(key)) this.#formats.set(key, format);
-      if (isNumberExample(format.written)) this.#usual ??= format.written;
+      if (!isDateNumberFormat(format)) this.#usual ??= signsOf(format);
     }
   }
 
   /** Where people write 1,5, their programs take semicolons, or else quotation marks. */
   get needsSemicolons(): boolean {
-    return this.#usual?.endsWith(",5") === true;
+    return this.#usual?.decimalSign === "," && !this.#usual.isQuoted;
   }
 
   text(address: string, value: FormulaValue): string {
@@ -60,7 +57,7 @@ export class FieldTexts {
     const number = numberIn(value as CellValue, type);
     if (number === undefined) return valueText(value);
     const isDate = isDateNumberFormat(format);
-    if (like && (format?.written || !isGeneral(format))) {
+    if (like) {
       const ownFormat = { ...format, written: like.written! };
       const shown = this.#numberLike(isDate ? like : ownFormat, value as number | string);
       if (shown !== undefined) return shown;
@@ -75,18 +72,23 @@ export class FieldTexts {
   }
 
   /** Nothing where this format doesn't say all of the number. */
-  #numberLike({ written, ...format }: CellFormat, value: number | string): string | undefined {
-    if (!isNumberExample(written)) return undefined;
+  #numberLike(format: CellFormat, value: number | string): string | undefined {
+    const signs = signsOf(format);
+    if (!signs) return undefined;
     const code = numberFormatCode(format);
-    const key = `${value} ${written} ${code}`;
+    const key = `${value} ${signs.decimalSign}${signs.groupSign}${signs.hasLakhs} ${code}`;
     if (!this.#known.has(key)) {
-      const text = numberLike(written, value, code, this.#model.date1904);
-      const read = readLike(written, text, code, this.#model.date1904);
+      const text = numberLike(signs, value, code, this.#model.date1904);
+      const read = readLike(signs, text, code, this.#model.date1904);
       const isWhole = read !== undefined && isSameNumber(read, Number(value));
       this.#known.set(key, isWhole ? text : undefined);
     }
     return this.#known.get(key);
   }
+}
+
+function signsOf(format: CellFormat | undefined): WrittenNumber | undefined {
+  return typeof format?.written === "object" ? format.written : undefined;
 }
 
 function keyOf(address: string, format: CellFormat | undefined): string {

@@ -61,6 +61,10 @@ export class ColumnHints {
     return onlyOne(this.#surelyDecimal);
   }
 
+  get hasDecimalCommas(): boolean {
+    return this.#decimalSigns.has(",");
+  }
+
   get hasBothDecimalSigns(): boolean {
     return this.#decimalSigns.size > 1;
   }

@@ -16,6 +16,7 @@ export type Meaning = { value: number | boolean; code?: string };
 export class FieldReader {
   readonly #columns: Spellings[];
   readonly #isByPrograms: boolean;
+  readonly hasDecimalCommas: boolean; // in some of its columns
 
   /** `isForPeople` says that the signs are those of a country, if nothing else tells. */
   constructor(rows: readonly (readonly string[])[], { isForPeople = false } = {}) {
@@ -24,6 +25,7 @@ export class FieldReader {
       fields?.forEach((field, column) => (columns[column] ??= new ColumnHints()).add(field));
     const file = ColumnHints.ofAll(columns);
     this.#columns = columns.map((column) => possibleSpellings(column, file, isForPeople));
+    this.hasDecimalCommas = file.hasDecimalCommas;
     this.#isByPrograms = file.decimalSign ? file.decimalSign === "." : !isForPeople;
   }
 
