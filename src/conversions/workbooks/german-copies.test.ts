@@ -4,11 +4,13 @@ import { beforeAll, expect, test, vi } from "vitest";
 import type { WorkbookModel } from "../../workbook/model/workbook-model";
 
 let formats: typeof import("./spreadsheet-formats");
+let readDelimited: typeof import("./delimited/read-delimited").readDelimited;
 
 beforeAll(async () => {
   vi.stubEnv("LC_ALL", "de_DE.UTF-8");
   vi.resetModules();
   formats = await import("./spreadsheet-formats");
+  ({ readDelimited } = await import("./delimited/read-delimited"));
   vi.unstubAllEnvs();
   vi.resetModules(); // other test files share this process, and are written for Americans
 });
@@ -47,3 +49,12 @@ test.each(["ods", "xml", "slk", "html", "dif"])(
     expect(Object.values(cells).map(({ value }) => value)).toEqual([46_085, 1250, 1.125]);
   },
 );
+
+test.each([
+  ["Bonn\t327.258", "327.258"], // people or degrees
+  ["Bonn\t327.258\nBerlin\t3.755.251", 327_258],
+  ["Bonn\t327.258\nBerlin\t0.125", 327.258],
+])("to a German, the number in %j is %j", (text, value) => {
+  const { cells } = readDelimited(Buffer.from(text)).model.sheets[0]!;
+  expect(cells.B1!.value).toBe(value);
+});

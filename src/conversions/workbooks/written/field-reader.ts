@@ -5,7 +5,7 @@
 import type { DecimalSign } from "../../../functions/text/amount-parts";
 import { hasClearYear } from "../../../functions/text/written-dates";
 import { type TypedValue, typedValue } from "../../../workbook/edits/cells/typed-value";
-import type { Spelling } from "../../../workbook/formats/local-spelling";
+import { localSpelling, type Spelling } from "../../../workbook/formats/local-spelling";
 import { isNumberText } from "../../../workbook/model/number-text";
 import { ColumnHints, writtenDigits } from "./column-hints";
 import { withLocalNames } from "./written-signs";
@@ -26,7 +26,9 @@ export class FieldReader {
     const file = ColumnHints.ofAll(columns);
     this.#columns = columns.map((column) => possibleSpellings(column, file, isForPeople));
     this.hasDecimalCommas = file.hasDecimalCommas;
-    this.#isByPrograms = file.decimalSign ? file.decimalSign === "." : !isForPeople;
+    // Where people write 1,5, a thousand is 1.000 in some files of programs, too.
+    const hasUsualPoints = !isForPeople && localSpelling.decimalSign === ".";
+    this.#isByPrograms = file.decimalSign ? file.decimalSign === "." : hasUsualPoints;
   }
 
   meaning(field: string, column: number): Meaning | undefined {
