@@ -9,6 +9,7 @@ import {
   parseCellRef,
 } from "../../../../formula/cell-address";
 import { isWithin } from "../../../../formula/cell-area";
+import { plainNumber } from "../../../../formula/values/worksheet-values";
 import { writtenNumber } from "../../../../functions/text/written-values";
 import { typedValue } from "../../../../workbook/edits/cells/typed-value";
 import type { WorkbookModel, WorksheetCell } from "../../../../workbook/model/workbook-model";
@@ -35,6 +36,7 @@ export type EnteredText = CellPosition & Reading & { address: string };
 
 type Reading = {
   number: number; // for which the text stands
+  inOperators: number; // what A1*1 makes of it, or NaN
   canBeEntered: boolean; // and would be that number then
   isPlain: boolean; // such as 2.10
 };
@@ -74,5 +76,8 @@ function readingOf({ value, format }: WorksheetCell, model: WorkbookModel): Read
   if (typeof written !== "object") return null;
   const number = "number" in written ? written.number : written.value;
   if (typeof number === "boolean") return null; // no total takes them
-  return { number: Number(number), canBeEntered: typed !== undefined, isPlain: !written.code };
+  return {
+    ...{ number: Number(number), inOperators: plainNumber(text) },
+    ...{ canBeEntered: typed !== undefined, isPlain: !written.code },
+  };
 }

@@ -27,6 +27,8 @@ test.each([
   ['SUMIFS(B2:B5,A2:A5,">="&DATE(2026,1,1))', "A3, B3 and B4 are texts"],
   ['COUNTIF(A2:A5,"<"&A4)', "A2 and A3 are texts"],
   ['SUMIF(B2:B5,">8")', "B3 is text"],
+  ["B2+B3*2", "B3 is text"],
+  ['IF(A3<A4,"overdue","open")', "A3 is text"],
 ])("%s: %s", (formula, beginning) => {
   expect(remark(formula).slice(0, beginning.length)).toBe(beginning);
   expect(remark(formula, false)).toBe(""); // nobody can change the cells
@@ -41,7 +43,7 @@ test.each([
   ["SUBTOTAL(103,B2:B5)", "counts all"],
   ["SUM(D1:D2)", "a heading"],
   ["SUM(B2,C2:C4)", "no amounts"],
-  ['IF(B3>2000,"large",LEFT(A2,2)&B4)', "no total"],
+  ['IF(B3>"",LEFT(A2,2)&B4,B4*2)', "asks for texts, or reads the number in them"],
   ["SUM(B2:B3;1)", "can't be read, as its error says"],
 ])("nothing is said of %s: %s", (formula) => expect(remark(formula)).toBe(""));
 

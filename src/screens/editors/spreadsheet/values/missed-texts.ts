@@ -1,12 +1,18 @@
-// Which texts a formula passes over, though they stand for numbers: among those that it adds up, and
-// where its conditions ask for such a number or date.
+// Which texts a formula passes over, though they stand for numbers: among those that it adds up, where its
+// conditions ask for such a number or date, and where it calculates with one cell or compares it.
 
-import { areaOf } from "../../../../calculation/areas-read";
+import { areaOf, readableTree } from "../../../../calculation/areas-read";
 import { isBlankCell } from "../../../../calculation/cell-content";
 import { cellName } from "../../../../formula/cell-address";
 import { rangeSize } from "../../../../formula/cell-area";
 import { isSameName } from "../../../../formula/identifiers";
-import type { Argument, CellList, WorksheetEngine } from "../../../../formula/types";
+import { nodesOf } from "../../../../formula/tree-nodes";
+import {
+  type Argument,
+  type CellList,
+  isPlainReference,
+  type WorksheetEngine,
+} from "../../../../formula/types";
 import { sheetPrefix } from "../../../../functions/lookup/address-function";
 import { criterion } from "../../../../functions/numbers/criterion";
 import { type Total, totalsIn } from "../../../../workbook/analysis/totals-in-formula";
@@ -21,17 +27,34 @@ export function remarkOnTexts(
   address: string,
 ): string {
   const textsIn = (cells: Argument) => textsOf(values, engine, address, cells);
-  const missed = totalsIn(values.sheet.cells[address]?.formula).flatMap((total) =>
+  const { formula } = values.sheet.cells[address] ?? {};
+  const inTotals = totalsIn(formula).flatMap((total) =>
     total.conditions.length > 0
       ? missedLines(engine, total, textsIn)
       : total.numbers.flatMap((cells) => [...textsIn(cells).values()]),
   );
+  const missed = [...inTotals, ...misreadOperands(formula, textsIn)];
   const names = new Set(missed.map((text) => text.address));
   return missing(
     [...names],
     "this formula",
     missed.every(({ canBeEntered }) => canBeEntered),
   );
+}
+
+/** Whoever wrote the text 1.250, operators make 1.25 of it, and all numbers are smaller than any text. */
+function misreadOperands(formula = "", textsIn: (cells: Argument) => Texts): EnteredText[] {
+  const tree = readableTree(formula);
+  return [...(tree ? nodesOf(tree) : [])].flatMap((node) => {
+    if (node.kind !== "binary" || !/^([-+*/^]|[<>]=?)$/.test(node.operator)) return [];
+    const sides = [node.left, node.right];
+    if (sides.some(({ kind }) => kind === "string")) return []; // A1>"" asks for texts
+    const isCompared = /[<>]/.test(node.operator);
+    return sides
+      .filter(isPlainReference)
+      .flatMap((cell) => [...textsIn(cell).values()])
+      .filter(({ number, inOperators }) => isCompared || inOperators !== number);
+  });
 }
 
 /** By their places among the cells, row by row, and named as the formula would name them. */
