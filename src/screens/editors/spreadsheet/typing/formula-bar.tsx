@@ -7,6 +7,7 @@ import type { SheetValues } from "../values/sheet-values";
 import { AllowedValues } from "./allowed-values";
 import { CellText } from "./cell-editor";
 import { misreadDecimal } from "./decimal-signs";
+import { misreadThousand } from "./thousands-in-formulas";
 
 export function FormulaBar() {
   const activeCell = useWorkbook((workbook) => workbook.activeCell);
@@ -28,7 +29,7 @@ export function FormulaBar() {
 /** Says why a formula can't be calculated, or what is missing in it. */
 function Remark() {
   const shown = useWorkbook(({ cellEdit, values, activeCell, enteredCell }) => {
-    if (cellEdit) return remark(misreadDecimal(cellEdit.text));
+    if (cellEdit) return remark(misreadNumber(cellEdit.text));
     const ofEntry = enteredCell && saidOf(values, enteredCell);
     if (!ofEntry) return saidOf(values, activeCell);
     return { ...ofEntry, text: `${enteredCell}: ${ofEntry.text}` };
@@ -45,7 +46,12 @@ function Remark() {
 function saidOf(values: SheetValues, address: string) {
   const { formula = "" } = values.sheet.cells[address] ?? {};
   const refusal = values.refusal(address);
-  return remark(refusal || misreadDecimal(formula) || values.remark(address), refusal !== "");
+  return remark(refusal || misreadNumber(formula) || values.remark(address), refusal !== "");
+}
+
+/** What an author who wrote it as in cells wouldn't expect; mostly the empty text. */
+function misreadNumber(formula: string): string {
+  return misreadDecimal(formula) || misreadThousand(formula);
 }
 
 function remark(text: string, isError = false) {

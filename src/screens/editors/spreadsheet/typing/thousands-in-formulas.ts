@@ -1,0 +1,17 @@
+// Formulas write 1.5 in every country. Where people write 1,5, their thousand is 1.250 in cells, and in
+// a formula it is 1.25.
+
+import { localSpelling } from "../../../../workbook/formats/local-spelling";
+
+/** Says so of a number that ends like none with decimals; the empty text for all other formulas. */
+export function misreadThousand(formula: string, { decimalSign } = localSpelling): string {
+  if (decimalSign !== "," || !formula.startsWith("=")) return "";
+  const [, number] =
+    thousand.exec(formula.replace(/"[^"]*"/g, "")) ?? thousandInCondition.exec(formula) ?? [];
+  if (!number) return "";
+  const read = String(Number(number)).replace(".", ",");
+  return `This formula takes ${number} for ${read}. Write ${number.replace(".", "")} if you mean that.`;
+}
+
+const thousand = /(?<![\w.])([1-9]\d{0,2}\.\d\d0)(?![\d.])/;
+const thousandInCondition = /"[<=>]+([1-9]\d{0,2}\.\d\d0)"/;
