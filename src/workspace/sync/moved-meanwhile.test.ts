@@ -4,6 +4,7 @@
 import { expect, onTestFinished, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { serverForTest } from "../../testing/server/server-for-test";
+import type { TestServer } from "../../testing/server/test-server";
 import { Computer } from "./testing/computer";
 
 test.each([
@@ -129,4 +130,36 @@ test.each([413, 422])("a %i after an accepted folder move ends one cycle only", 
   await expect(one.sync()).rejects.toThrow();
   expect((await one.sync()).issues).toEqual([]);
   expect(server.files.text("Tamwick Zezavav/New/a.txt")).toBe("a");
+});
+
+const work = "Tamwick Zezavav/Work";
+
+test.each([
+  {
+    where: "in",
+    replace({ files }: TestServer) {
+      files.move(`${work}/Plans/Old`, `${work}/Plans/Older`);
+      files.makeFolder(`${work}/Plans/Old`);
+    },
+  },
+  {
+    where: "around",
+    replace({ files }: TestServer) {
+      files.move(`${work}/Plans`, "Plans");
+      files.remove(work);
+      files.move("Plans", `${work}/Plans`);
+    },
+  },
+])("a folder is renamed here when another one has taken a name $where it", async ({ replace }) => {
+  const server = await serverForTest();
+  const one = new Computer(server, scratchFolder());
+  onTestFinished(() => one.close());
+  one.write("Work/Plans/Old/a.txt", "a");
+  await one.sync();
+  replace(server);
+  await one.move("Work/Plans", "Work/Letters");
+  for (let cycle = 0; cycle < 2; cycle += 1) expect((await one.sync()).issues).toEqual([]);
+  const [file, ...more] = server.files.files();
+  expect(file!.path).toMatch(/\/Work\/Letters\/Old(er)?\/a\.txt$/);
+  expect(more).toEqual([]);
 });

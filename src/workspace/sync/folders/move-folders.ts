@@ -543,19 +543,13 @@ export function pendingFolderMove({
   } catch {
     return undefined;
   }
-  const { source, destination, folderId, sourceParentId } = request;
+  const { source, destination, folderId } = request;
   const below = `${config.remoteFolder}/`;
-  const isBelow = source.startsWith(below) && destination.startsWith(below);
-  const top = folders.get(source.slice(below.length));
   const fits =
-    isBelow &&
+    source.startsWith(below) &&
+    destination.startsWith(below) &&
     source !== destination &&
     !isWithin(destination.toLowerCase(), source.toLowerCase()) &&
-    top?.id === folderId &&
-    top.parentId === sourceParentId &&
-    request.folders.every(({ id, path, parentId }) => {
-      const receipt = folders.get(path.slice(below.length));
-      return !receipt || (receipt.id === id && receipt.parentId === parentId);
-    });
+    folders.get(source.slice(below.length))?.id === folderId;
   return fits ? request : undefined;
 }
