@@ -1,7 +1,9 @@
 // People go on tidying up while sync is at work: what they take elsewhere after it has looked is
 // followed in its next round, and doesn't come back to its old place.
 
+import path from "node:path";
 import { expect, onTestFinished, test } from "vitest";
+import { atEachStep } from "../../core/files/testing/file-faults";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { serverForTest } from "../../testing/server/server-for-test";
 import type { TestServer } from "../../testing/server/test-server";
@@ -29,6 +31,32 @@ test.each([
     expect((await computer.sync()).issues).toEqual([]);
   const after = Object.fromEntries(before.map(([path, text]) => [path.replace(from, to), text]));
   for (const computer of [one, two]) expect(computer.contents()).toEqual(after);
+});
+
+test.each([
+  { what: "a folder", from: "Plans", act: (two: Computer) => two.move("Plans", "Letters") },
+  { what: "a file", from: "a.txt", act: (two: Computer) => two.write("a.txt", "edited") },
+])("$what that is renamed just as sync looks for it stays one", async ({ from, act }) => {
+  const server = await serverForTest();
+  const one = new Computer(server, scratchFolder());
+  const two = new Computer(server, scratchFolder());
+  onTestFinished(() => [one, two].forEach((computer) => computer.close()));
+  for (const name of ["Plans/b.txt", "a.txt"]) one.write(name, name);
+  for (const computer of [one, two]) await computer.sync();
+  await act(two);
+  await two.sync();
+
+  let isThere = true;
+  const rename = (_step: number, _call: string, [place]: readonly unknown[]) => {
+    if (!isThere || place !== path.join(one.client.root, from)) return;
+    isThere = false;
+    one.moveOutside(from, `New ${from}`);
+  };
+  await atEachStep(rename, () => one.sync(), ["lstatSync"]);
+  for (const computer of [one, one, two, one]) await computer.sync();
+  expect(isThere).toBe(false);
+  for (const computer of [one, two])
+    expect(Object.values(computer.contents()).filter(Boolean)).toHaveLength(2);
 });
 
 test("a file that is moved here just as its move elsewhere arrives has one name in the end", async () => {

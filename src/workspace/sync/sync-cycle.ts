@@ -54,15 +54,18 @@ export async function runCycle(cycle: RunningCycle): Promise<CycleResult> {
   forgetRestored(cycle);
   const before = knowledge.inStep;
   knowledge.inStep = undefined;
-  const { rows, local, here } = await lookAtBothSides(cycle);
+  const { rows, found } = await lookAtBothSides(cycle);
+  const listed = { local: found.files, rows };
   const isQuiet =
-    (await areFilesInStep(cycle, { local, rows }, before)) && (await areFoldersInStep(cycle, here));
-  if (isQuiet) knowledge.inStep = { local, rows };
+    (await areFilesInStep(cycle, listed, before)) && (await areFoldersInStep(cycle, found.folders));
+  if (isQuiet) knowledge.inStep = listed;
   let issues = cycle.waiting.issues;
   if (!isQuiet) {
-    const sides = { local, remote: await remoteFiles(cycle, rows) };
+    const isWhole = !(await isAnyMissing(cycle, found.files));
+    const { files, folders } = isWhole ? found : await scanFiles(cycle, cycle.assertOpen);
+    const sides = { local: files, remote: await remoteFiles(cycle, rows) };
     try {
-      issues = await bringSidesTogether(cycle, sides, here);
+      issues = await bringSidesTogether(cycle, sides, folders);
     } finally {
       tellOfTrash(cycle);
       memory.save();
@@ -88,13 +91,27 @@ async function lookAtBothSides(cycle: RunningCycle) {
   const listing = cycle.fileList();
   const withoutList = new AbortController();
   listing.catch((error) => withoutList.abort(error));
-  const { files, folders } = await scanFiles(cycle, () => {
+  const found = await scanFiles(cycle, () => {
     cycle.assertOpen();
     withoutList.signal.throwIfAborted();
   });
   const rows = await listing;
   const isOld = Date.now() - begun > longestScan;
-  return { rows: isOld ? await cycle.fileList() : rows, local: files, here: folders };
+  return { rows: isOld ? await cycle.fileList() : rows, found };
+}
+
+/** Perhaps it was moved during the scan, which found it neither at its old place nor at the new one. */
+async function isAnyMissing(
+  { memory, modeFor, assertOpen }: RunningCycle,
+  local: Listed["local"],
+): Promise<boolean> {
+  const turn = takeTurns(assertOpen, 100);
+  for (const [file, away] of memory.whereabouts()) {
+    const place = away ? away.to : file;
+    if (place !== null && !local.has(place) && modeFor(file) === "two-way") return true;
+    await turn();
+  }
+  return false;
 }
 
 /**
