@@ -16,7 +16,8 @@ import { readSyncState, writeSyncState } from "./state-file";
 import { SyncMemory } from "./sync-memory";
 
 const everything: SyncRule[] = [{ path: "", mode: "two-way" }];
-const base = (revision: number) => ({ id: "1", revision, hash: "0".repeat(64) });
+const base = (revision: number, digit = "0") => ({ id: "1", revision, hash: digit.repeat(64) });
+const sent = (digit: string) => ({ hash: digit.repeat(64), size: 1, uploadId: "1" });
 
 function places() {
   const statePath = path.join(scratchFolder(), "data", "sync.json");
@@ -37,6 +38,33 @@ test("what was noted before a crash is there again, but for a line that was cut"
 
   expect([...new SyncMemory(place).files]).toEqual([...memory.files]);
   expect(Object.keys(readSyncState(place.statePath)!.files as object)).toHaveLength(2_501);
+});
+
+test.each([
+  ["is trashed", (memory: SyncMemory) => memory.forget("a.txt")],
+  ["moves", (memory: SyncMemory) => memory.follow("a.txt", "b.txt")],
+  ["gets another text", (memory: SyncMemory) => memory.agree("a.txt", base(2, "2"))],
+  ["is sent once more", (memory: SyncMemory) => memory.sent.set("a.txt", sent("2"))],
+  [
+    "moves while it is sent once more",
+    (memory: SyncMemory) => {
+      memory.sent.set("a.txt", sent("2"));
+      memory.save();
+      memory.noteAway("a.txt", { to: "b.txt" });
+    },
+  ],
+])("after a restart, a file that was sent and then %s is known as before", (_, change) => {
+  const place = places();
+  const memory = new SyncMemory(place);
+  memory.save();
+  memory.sent.set("a.txt", sent("1"));
+  memory.save();
+  memory.agree("a.txt", base(1, "1"));
+  memory.save();
+  change(memory);
+  memory.save();
+  const next = new SyncMemory(place);
+  expect([next.files, next.sent]).toEqual([memory.files, memory.sent]);
 });
 
 test("files that leave two-way sync are compared anew when they return", () => {

@@ -52,11 +52,6 @@ class NotedTable<Entry> extends Map<string, Entry> {
     super.clear();
   }
 
-  /** For what the disk tells without it. */
-  deleteUnsaid(path: string): void {
-    super.delete(path);
-  }
-
   changes(): Record<string, Entry | null> | undefined {
     if (this.unsaved.size === 0) return undefined;
     return Object.fromEntries([...this.unsaved].map((path) => [path, this.get(path) ?? null]));
@@ -157,14 +152,7 @@ export class SyncMemory {
     const earlier = [...digits, ...(before?.earlier ?? [])].slice(0, mostEarlier);
     const time = this.cycleTime;
     this.files.set(path, { ...base, time, ...(earlier.length > 0 && { earlier }) });
-    if (this.#isConfirmed(path)) this.sent.deleteUnsaid(path);
-    else if (this.sent.has(path)) this.sent.delete(path);
-  }
-
-  /** Both sides have what was sent. That says it all, so it is noted only once. */
-  #isConfirmed(path: string): boolean {
-    const sent = this.sent.get(path);
-    return sent !== undefined && sent.hash === this.files.get(path)?.hash;
+    if (this.sent.has(path)) this.sent.delete(path);
   }
 
   /** All files that the server has or may have, and where people have taken them. */
@@ -215,6 +203,10 @@ export class SyncMemory {
       while (!writing.next().done);
       return;
     }
+    // A line that names a file says all of it: what it leaves out of `sent` has ended.
+    for (const path of this.files.unsaved)
+      if (this.sent.has(path)) this.sent.unsaved.add(path);
+      else this.sent.unsaved.delete(path);
     const tables = tableNames.map((name) => [name, this[name].changes()] as const);
     const changes = Object.fromEntries(tables.filter(([, changed]) => changed));
     if (this.#isHeadUnsaved) changes.head = (this.#head ?? null) as never;
@@ -288,8 +280,6 @@ export class SyncMemory {
       if (isRecord(entries)) this.folders.take(entries);
     }
     if (existsSync(this.#log)) this.#readLog();
-    for (const path of [...this.sent.keys()])
-      if (this.#isConfirmed(path)) this.sent.deleteUnsaid(path);
     this.#forgetUnsaved();
     this.#fileSize = lstatSync(statePath).size;
     const mode = (saved.mode ?? "two-way") as SyncRule["mode"];
@@ -303,6 +293,7 @@ export class SyncMemory {
     for (const line of bytes.toString().split("\n")) {
       const changes = lineOfLog(line);
       if (!changes) continue;
+      for (const path of Object.keys(changes.files ?? {})) this.sent.delete(path);
       for (const name of tableNames) this[name].take((changes[name] ?? {}) as never);
       if (changes.head !== undefined) this.#head = (changes.head as FolderHead | null) ?? undefined;
     }
