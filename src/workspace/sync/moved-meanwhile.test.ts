@@ -131,6 +131,28 @@ test("what is trashed offline stays so when somebody renames the folder around i
     expect(computer.contents()).toEqual({ "Projects 2026": null, "Projects 2026/b.txt": "b" });
 });
 
+test.each([
+  ["exchange their names", (one: Computer) => one.exchangeOutside("a.txt", "b.txt"), "b.txt"],
+  [
+    "hand their names on",
+    (one: Computer) => {
+      one.moveOutside("a.txt", "c.txt");
+      one.moveOutside("b.txt", "a.txt");
+    },
+    "c.txt",
+  ],
+])("two files that %s stay two, though one is edited elsewhere", async (_, act, edited) => {
+  const server = await serverForTest();
+  const one = new Computer(server, scratchFolder());
+  onTestFinished(() => one.close());
+  for (const name of ["a", "b"]) one.write(`${name}.txt`, name);
+  await one.sync();
+  act(one);
+  server.files.save("Tamwick Zezavav/a.txt", "newer a");
+  for (let cycle = 0; cycle < 2; cycle += 1) expect((await one.sync()).issues).toEqual([]);
+  expect(one.contents()).toEqual({ "a.txt": "b", [edited]: "newer a" });
+});
+
 test("sync looks while an editor saves, and the other one’s newer text stays in its place", async () => {
   const server = await serverForTest();
   const one = new Computer(server, scratchFolder());

@@ -9,6 +9,7 @@ import path from "node:path";
 import { takeTurns } from "../turns";
 import type { FileBase } from "./sync-state";
 import type { RunningCycle } from "./running-cycle";
+import { WaitingPlaces } from "./waiting-places";
 import type { BothSides } from "./workspace-sync";
 
 type Contents = Iterable<readonly [place: string, file: { hash: string }]>;
@@ -48,19 +49,24 @@ export async function noteMovesOutside(
     if ((!isKnown || gone.has(place)) && modeFor(place) === "two-way") newHere.push([place, entry]);
   }
   const moved = await movedFiles(gone, newHere, turn);
-  for (const [place, { file, away, id, revision }] of gone) {
-    const to = moved.get(place);
+  const unsure = new WaitingPlaces();
+  // Files that have changed their names with each other are only found together.
+  unsure.tie([...moved].map(([place, to]) => [gone.get(place)!.file, to]));
+  for (const [place, to] of moved) {
+    const { file, id, revision } = gone.get(place)!;
     const row = remote.get(file);
     const isNewerThere = row?.id === id && row.revision !== revision;
-    if (to === undefined) {
-      // What was moved and is gone by now counts as any other file that is suddenly gone.
-      if (away && !away.wasGone && !local.has(place)) memory.noteAway(file, undefined);
-      continue;
-    }
+    if (!isNewerThere || !isRenamed(file, to)) continue;
     const found = `${to}/${local.get(file)?.hash}`;
-    if (isNewerThere && isRenamed(file, to)) now.set(file, found);
-    if (now.has(file) && before.get(file) !== found) waiting.add([file, to]);
-    else memory.noteAway(file, to === file ? undefined : { to });
+    now.set(file, found);
+    if (before.get(file) !== found) unsure.add([file, to]);
+  }
+  for (const [place, { file, away }] of gone) {
+    const to = moved.get(place);
+    if (to !== undefined && unsure.has(file)) waiting.add([file, to]);
+    else if (to !== undefined) memory.noteAway(file, to === file ? undefined : { to });
+    // What was moved and is gone by now counts as any other file that is suddenly gone.
+    else if (away && !away.wasGone && !local.has(place)) memory.noteAway(file, undefined);
   }
   memory.save();
 }
