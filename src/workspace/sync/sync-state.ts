@@ -46,7 +46,7 @@ export type SentFile = LocalEntry & {
  * texts, because they need their full 64 bits.
  */
 export type DirectoryProof = {
-  /** `entryIdentity` of the folder. */
+  /** Its number on the disk. */
   identity: string;
   /** The creation time in nanoseconds since 1970; `null` where the file system has none. */
   birthNs: string | null;

@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { chmodSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { atEachStep, countSteps, failing, systemError } from "../../core/files/testing/file-faults";
@@ -971,6 +971,23 @@ test("the record of an older version is taken over", async () => {
   expect(computer.client.folderState).toMatchObject({ version: 2, rootId: head.rootId });
   expect(server.requests("PATCH /api/native/folders/move-path-v2")).toHaveLength(1);
   expect(server.files.text(`${folder}/Letters/a.txt`)).toBe("a");
+});
+
+test("a disk that has another number after a start is still known", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("Notes/a.txt", "a");
+  await computer.sync();
+  computer.close();
+  const state = readFileSync(computer.statePath, "utf8");
+  // As states had it.
+  writeFileSync(computer.statePath, state.replace(/(?<="identity":")(\d+:)?/g, "77:"));
+  await computer.restart();
+  await computer.move("Notes", "Letters");
+  expect((await computer.sync()).issues).toEqual([]);
+  expect(server.requests("PATCH /api/native/folders/move-path-v2")).toHaveLength(1);
+  server.files.remove(`${folder}/Letters`);
+  await computer.sync();
+  expect(computer.contents()).toEqual({});
 });
 
 test("names that are no proper text are told of, and hold up nothing", async () => {

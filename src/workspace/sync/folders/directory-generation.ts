@@ -1,7 +1,8 @@
 // Proof that a folder is the very one that was synced before, and not another that has taken
 // its place: an empty mount point, for example, must not count as "everything was deleted".
-// A folder is known by its identity and its creation time. Whether the file system really
-// keeps creation times is tried once, when sync begins with a workspace.
+// A folder is known by its number on the disk and its creation time: the number of the disk may
+// be another one after each start. Whether the file system really keeps creation times is tried
+// once, when sync begins with a workspace.
 
 import {
   closeSync,
@@ -29,7 +30,8 @@ export type DirectoryStamp = DirectoryProof & {
   changeNs: string;
 };
 
-const identityForm = /^\d{1,24}:0*[1-9]\d{0,23}$/;
+/** Older states have the number of the disk before it. */
+const identityForm = /^(?:\d{1,24}:)?0*([1-9]\d{0,23})$/;
 const birthForm = /^[1-9]\d{0,29}$/;
 const clockStep = 100; // ms
 
@@ -43,11 +45,8 @@ export function generationAttention(message: string): Error {
 export function directoryStamp(status: BigIntStats | undefined): DirectoryStamp {
   if (!status?.isDirectory() || status.ino <= 0n)
     throw generationAttention("The sync directory identity could not be read.");
-  const identity = entryIdentity(status);
-  if (!identityForm.test(identity))
-    throw generationAttention("The sync directory identity is not supported.");
   return {
-    identity,
+    identity: String(status.ino),
     device: String(status.dev),
     birthNs: status.birthtimeNs > 0n ? String(status.birthtimeNs) : null,
     changeNs: String(status.ctimeNs),
@@ -55,16 +54,12 @@ export function directoryStamp(status: BigIntStats | undefined): DirectoryStamp 
 }
 
 export function savedDirectoryProof(value: unknown): DirectoryProof {
-  const isProof =
-    isRecord(value) &&
-    Object.keys(value).every((name) => name === "identity" || name === "birthNs") &&
-    typeof value.identity === "string" &&
-    identityForm.test(value.identity) &&
-    (value.birthNs === null ||
-      (typeof value.birthNs === "string" && birthForm.test(value.birthNs)));
-  if (!isProof) throw generationAttention("The saved directory generation is invalid.");
-  const { identity, birthNs } = value as DirectoryProof;
-  return { identity, birthNs };
+  const { identity, birthNs, ...others } = isRecord(value) ? value : {};
+  const [, number] = (typeof identity === "string" && identityForm.exec(identity)) || [];
+  const isBirth = birthNs === null || (typeof birthNs === "string" && birthForm.test(birthNs));
+  if (!number || !isBirth || Object.keys(others).length > 0)
+    throw generationAttention("The saved directory generation is invalid.");
+  return { identity: number, birthNs };
 }
 
 /** Without a creation time on both sides, nothing is proven. */
@@ -72,7 +67,7 @@ export function isSameDirectory(one: DirectoryProof, other: DirectoryProof | und
   return one.identity === other?.identity && one.birthNs !== null && one.birthNs === other.birthNs;
 }
 
-function readRoot(root: string): DirectoryStamp {
+export function readRoot(root: string): DirectoryStamp {
   const status = lstatSync(root, { bigint: true, throwIfNoEntry: false });
   if (status && realpathSync.native(root) !== root)
     throw generationAttention("The sync directory path is linked or changed.");

@@ -20,6 +20,7 @@ import {
   assertWorkspaceRoot,
   generationAttention,
   isSameDirectory,
+  readRoot,
   savedDirectoryProof,
   verifyRootCreationTime,
   workspaceRootProof,
@@ -241,7 +242,7 @@ async function prepareWorkspaceGeneration(
   cycle.activeWorkspaceGeneration = proof;
   cycle.assertLocalCommit();
 
-  const device = proof.identity.split(":")[0];
+  const { device } = readRoot(root);
   for (const [folder, stamp] of here)
     if (stamp.device !== device || stamp.birthNs === null)
       cycle.waiting.addInDoubt(

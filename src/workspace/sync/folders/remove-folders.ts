@@ -7,6 +7,7 @@ import path from "node:path";
 import { entryAt } from "../../../core/files/entry-at";
 import { safePath } from "../../../core/files/safe-path";
 import { isLockFile, isReservedName } from "../../../core/model/workspace-path";
+import { entryIdentity } from "../../entry-identity";
 import { folderNames } from "../../folder-names";
 import { isAtOrBelow } from "../../sync-rules";
 import { isStill } from "../hashed-file";
@@ -102,12 +103,13 @@ async function removeHere({ cycle, there, removedThere }: FolderContext, relativ
   const folder = safePath(root, relative);
   const { identity } = removedThere.get(relative)!;
   const status = lstatSync(folder, { bigint: true, throwIfNoEntry: false });
-  const isSame = status?.isDirectory() && directoryStamp(status).identity === identity;
-  if (there.has(relative) || !isSame || hasContent(folder)) return;
+  if (!status?.isDirectory() || directoryStamp(status).identity !== identity) return;
+  if (there.has(relative) || hasContent(folder)) return;
+  const expected = entryIdentity(status);
   const { localDirectoryRemove } = options;
   if (!localDirectoryRemove) return;
   try {
-    await asFileAction(cycle, (check) => localDirectoryRemove(relative, identity, check));
+    await asFileAction(cycle, (check) => localDirectoryRemove(relative, expected, check));
   } catch (error) {
     // Something is in it after all: it stays, as a new folder.
     if (!isAboutOneEntry(error)) throw error;
