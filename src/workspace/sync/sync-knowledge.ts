@@ -23,8 +23,6 @@ export class SyncKnowledge {
   inStep: Listed | undefined;
   /** Files that seem to be renamed, while the server has a newer text, and what was seen of them. */
   seemRenamed: ReadonlyMap<string, string> = new Map();
-  /** What the Trash got, as ids there, by the times under which that was told. */
-  readonly trashed = new Map<string, readonly string[]>();
   /** Hashes of what a server has that came back from a backup, by version. */
   readonly returned = new Map<string, string>();
 

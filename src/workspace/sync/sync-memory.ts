@@ -71,7 +71,7 @@ export type Places = {
   root: string;
 };
 
-const tableNames = ["files", "sent", "moved", "folders", "former", "news"] as const;
+const tableNames = ["files", "sent", "moved", "folders", "former", "news", "trashed"] as const;
 /** So many earlier contents of a file are known again, each by the beginning of its hash. */
 const mostEarlier = 300;
 const knownDigits = 8;
@@ -90,6 +90,8 @@ export class SyncMemory {
   readonly former = new NotedTable<FileBase>();
   /** What sync did that people want to know, as sentences by the time: milliseconds since 1970. */
   readonly news = new NotedTable<string>();
+  /** What the Trash got, as ids there, by the times under which that was told. */
+  readonly trashed = new NotedTable<readonly string[]>();
 
   /** When the latest cycle began, in milliseconds since 1970. */
   cycleTime = 0;
@@ -130,7 +132,8 @@ export class SyncMemory {
 
   /** For a state that makes no sense. */
   clear(): void {
-    for (const name of tableNames) if (name !== "news") this[name].clear();
+    const { files, sent, moved, folders, former } = this;
+    for (const table of [files, sent, moved, folders, former]) table.clear();
     this.folderHead = undefined;
   }
 
@@ -256,7 +259,7 @@ export class SyncMemory {
   *#pieces(): Generator<string> {
     const { origin, root } = this.#places;
     yield JSON.stringify({ origin, root, selections: this.#rules }).slice(0, -1);
-    for (const name of ["files", "sent", "moved", "former", "news"] as const) {
+    for (const name of ["files", "sent", "moved", "former", "news", "trashed"] as const) {
       yield `,"${name}":`;
       yield* tablePieces(this[name]);
     }

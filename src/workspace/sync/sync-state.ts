@@ -92,5 +92,7 @@ export type SyncState = {
   former?: Record<string, FileBase>;
   /** What sync did, as sentences by their time in milliseconds since 1970. */
   news?: Record<string, string>;
+  /** What the Trash got, as ids there, by the times of the news. */
+  trashed?: Record<string, readonly string[]>;
   folderState?: FolderState;
 };

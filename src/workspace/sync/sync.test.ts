@@ -677,6 +677,7 @@ test("what is removed on the server lies in the Trash, a folder as one, and can 
   expect(news![0]!.message).toMatch("“Notes” and 1 more were removed on the server");
   const { items } = await computer.trashList();
   expect(items.map(({ original }) => original).sort()).toEqual(["Notes", "a.txt", "d.txt"]);
+  await computer.restart();
   for (const { id, original } of items) await computer.restore(id, `Back ${original}`);
   expect((await computer.sync()).news).toEqual([]);
   expect(server.files.text(`${folder}/Back Notes/Old/c.txt`)).toBe("Notes/Old/c.txt");

@@ -7,7 +7,7 @@ import type { RunningCycle } from "./running-cycle";
 
 /** Run at the end of a cycle, also of one that breaks off. */
 export function tellOfTrash(cycle: RunningCycle) {
-  const { memory, takenAway, knowledge } = cycle;
+  const { memory, takenAway } = cycle;
   const [first, ...others] = takenAway.keys();
   if (first === undefined) return;
   const [what, are, them] =
@@ -17,14 +17,15 @@ export function tellOfTrash(cycle: RunningCycle) {
   const time = memory.tell(
     `${what} removed on the server, and ${are} now in the Trash of this computer. Open “Files” and “Trash” to restore ${them}.`,
   );
-  knowledge.trashed.set(time, [...takenAway.values()]);
+  memory.trashed.set(time, [...takenAway.values()]);
 }
 
 /** It may have been restored to any place, or be gone for good. */
-export function forgetRestored({ memory, root, knowledge }: RunningCycle) {
-  for (const [time, ids] of knowledge.trashed) {
-    if (ids.some((id) => entryAt(path.join(root, payloadOf(id))))) continue;
+export function forgetRestored({ memory, root }: RunningCycle) {
+  for (const [time, ids] of memory.trashed) {
+    const isThere = (id: string) => entryAt(path.join(root, payloadOf(id))) !== undefined;
+    if (memory.news.has(time) && ids.some(isThere)) continue;
     memory.news.delete(time);
-    knowledge.trashed.delete(time);
+    memory.trashed.delete(time);
   }
 }
