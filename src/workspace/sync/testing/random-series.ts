@@ -58,6 +58,7 @@ export type Alongside = {
 const mostRounds = 8;
 
 const names = ["Plan", "Letter", "Budget"];
+const archive = "Archive";
 const routes = [
   "GET /api/native/files",
   "DELETE /api/native/files/:id",
@@ -97,12 +98,12 @@ export async function playSeries(
   const computers = ["one", "two"].map((name) => ({
     name,
     computer: new Computer(server, path.join(disk, name), { remoteFolder, selections }),
-    trashed: [] as { id: string; source: string }[],
     other: alongside?.(name, path.join(disk, name)),
   }));
   const random = randomNumbers(seed);
   const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!;
-  const saved = new Set<string>();
+  /** Each text, and where somebody wrote it. */
+  const saved = new Map<string, string>();
   /** In files that are still as somebody made them, wherever they are by now. */
   const untouched = new Set<string>();
   /** Those that no server may ever see. */
@@ -136,6 +137,10 @@ export async function playSeries(
   }
 
   async function sync({ name, computer }: (typeof computers)[number]): Promise<string | undefined> {
+    if (random() < 0.5) {
+      await computer.restart();
+      onStep(`${name} restarts`);
+    }
     try {
       const { issues } = await computer.sync();
       if (isOver) await settle(computer, issues);
@@ -148,14 +153,32 @@ export async function playSeries(
     }
   }
 
-  /** On either computer or the server, in any letter case. */
+  /** On both computers and the server. */
+  function everywhere(): [place: string, text: string | null][] {
+    const here = computers.map(({ computer }) => computer.contents());
+    return [...here, serverContents(server, remoteFolder)].flatMap(Object.entries<string | null>);
+  }
+
+  /** In any letter case. */
   function touch(place: string) {
-    const sides = [
-      ...computers.map(({ computer }) => computer.contents()),
-      serverContents(server, remoteFolder),
-    ];
-    for (const [other, text] of sides.flatMap(Object.entries<string | null>))
+    for (const [other, text] of everywhere())
       if (isAtOrBelow(other.toLowerCase(), place.toLowerCase())) untouched.delete(text ?? "");
+  }
+
+  function textsEverywhere(): Set<string | null> {
+    return new Set(everywhere().map(([, text]) => text));
+  }
+
+  /** Where nobody has anything by now, earlier texts count as new ones. */
+  async function putBack(place: string, act: () => unknown) {
+    const isMeant = ([other]: [string, unknown]) =>
+      isAtOrBelow(other.toLowerCase(), place.toLowerCase());
+    const isFree = !everywhere().some(isMeant);
+    const before = textsEverywhere();
+    await act();
+    touch(place);
+    for (const text of isFree ? textsEverywhere() : [])
+      if (text && !before.has(text)) untouched.add(text);
   }
 
   /** What people see and move. */
@@ -163,7 +186,7 @@ export async function playSeries(
     Object.entries(computer.contents()).filter(([place]) => !isOwn(place));
 
   async function act(at: (typeof computers)[number]) {
-    const { name, computer, trashed } = at;
+    const { name, computer } = at;
     const contents = contentsOf(computer);
     const folders = ["", ...contents.filter(([, text]) => text === null).map(([place]) => place)];
     const files = contents.filter(([, text]) => text !== null).map(([place]) => place);
@@ -180,11 +203,12 @@ export async function playSeries(
     }
 
     if (action === "restore") {
-      const [item] = trashed;
-      if (!item || !folders.includes(parentOf(item.source)) || computer.has(item.source)) return;
-      trashed.shift();
-      await computer.restore(item.id, item.source);
-      return onStep(`${name} restores ${item.source}`);
+      const { items } = await computer.trashList();
+      const { id, original } = pick(items) ?? {};
+      if (!id || !original || !folders.includes(parentOf(original)) || computer.has(original))
+        return;
+      await putBack(original, () => computer.restore(id, original));
+      return onStep(`${name} restores ${original}`);
     }
     if (action === "new" || !source) {
       const place = free(pick(folders));
@@ -199,7 +223,7 @@ export async function playSeries(
       return isFolder || onStep(`${name} edits ${source}`);
     }
     if (action === "trash") {
-      trashed.unshift({ id: await computer.trash(source), source });
+      await computer.trash(source);
       return onStep(`${name} trashes ${source}`);
     }
     const destination =
@@ -253,9 +277,19 @@ export async function playSeries(
     }
   }
 
+  /** What stood there once and stands nowhere any more: an earlier wording, or the same template. */
+  async function writeAgain({ name, computer }: (typeof computers)[number]) {
+    const texts = textsEverywhere();
+    const [text, place] = [...saved].findLast(([text]) => !texts.has(text)) ?? [];
+    if (!text || !place || computer.keepsHere(place)) return;
+    if (computer.has(place) && !(place in computer.contents())) return;
+    await putBack(place, () => computer.write(place, text));
+    onStep(`${name} writes “${text}” again, in ${place}`);
+  }
+
   function writeText(computer: Computer, place: string) {
     const text = `text ${saved.size} of series ${seed}`;
-    saved.add(text);
+    saved.set(text, place);
     if (computer.keepsHere(place)) kept.add(text);
     computer.write(place, text);
     onStep(`“${text}” is in ${place}`);
@@ -330,6 +364,9 @@ export async function playSeries(
   }
 
   try {
+    // With these, most cycles only add to the log of what sync remembers.
+    for (let number = 0; number < 40; number += 1)
+      server.files.save(`${remoteFolder}/${archive}/${number}.txt`, `old text ${number}`);
     for (const { computer } of computers) await computer.sync();
     for (let step = 0; step < actions; step += 1) {
       const at = pick(computers);
@@ -337,6 +374,8 @@ export async function playSeries(
       if (at.other && random() < 0.2) onStep(`${at.name} ${await at.other.act()}`);
       if ((hasBackups || hasPairings) && random() < 0.1) changeServer(at);
       else if (random() < 0.3) await sync(at);
+      else if (random() < 0.35) for (const each of computers) await sync(each);
+      else if (random() < 0.45) await writeAgain(at);
       else if (random() < 0.15) actInWebApp();
       else if (hasFaults && random() < 0.1) await Promise.all(computers.map(sync));
       else if (hasFileManager && random() < 0.4) useFileManager(at);
@@ -354,10 +393,6 @@ export async function playSeries(
         };
         faults.push(server.inject(fault));
         onStep(`fault: ${fault.kind} on ${fault.on}`);
-      }
-      if (random() < 0.1) {
-        await at.computer.restart();
-        onStep(`${at.name} restarts`);
       }
     }
     for (const fault of faults) fault.lift();
@@ -385,7 +420,7 @@ export async function playSeries(
       wasMovedOutside ? computer.texts() : computer.textsOnScreens(),
     );
     const found = new Set((await Promise.all(texts)).flat());
-    for (const text of saved) if (!found.has(text)) throw new Error(`Lost: ${text}`);
+    for (const text of saved.keys()) if (!found.has(text)) throw new Error(`Lost: ${text}`);
     // Where one computer keeps something, the other one has its files for itself.
     for (const { computer } of computers)
       for (const [place, text] of contentsOf(computer))
@@ -429,9 +464,9 @@ export async function playSeries(
   }
 }
 
-/** What the application keeps in the workspace, and nobody moves. */
+/** What nobody moves: an archive, and what the application keeps in the workspace. */
 function isOwn(place: string): boolean {
-  return isAtOrBelow(place, path.posix.dirname(organizerFile));
+  return [archive, path.posix.dirname(organizerFile)].some((folder) => isAtOrBelow(place, folder));
 }
 
 function pathOf({ path }: { path: string }): string {
