@@ -24,17 +24,18 @@ test("cells stand behind gaps and merged cells, with the format of their row or 
     `<Column ss:Index="2" ss:StyleID="percent" ss:Width="52.5" ss:Span="1"/>
     <Row ss:Index="3" ss:Span="1">${number(1, 'ss:MergeAcross="1"')}${number(2)}${number(3, 'ss:Index="6"')}</Row>
     <Row ss:StyleID="child">${number(4)}</Row>
-    <Row><Cell/>${number(0.5)}</Row>`,
+    <Row><Cell/>${number(0.5)}${number(2005, 'ss:StyleID="bold"')}</Row>`,
     `<Styles>
       <Style ss:ID="Default"><NumberFormat/></Style>
       <Style ss:ID="percent"><NumberFormat ss:Format="Percent"/></Style>
       <Style ss:ID="day"><NumberFormat ss:Format="[ENG][$-409]d\\-mmm\\-yy;@"/></Style>
       <Style ss:ID="child" ss:Parent="day"/>
+      <Style><NumberFormat ss:Format="Short Date"/></Style><Style ss:ID="bold"/>
     </Styles>`,
   );
   expect(lines(file)).toEqual([
     ...["Data!A3 1", "Data!C3 2 {0.00%}", "Data!F3 3"],
-    ...["Data!A5 4 {[$-409]d\\-mmm\\-yy;@}", "Data!B6 0.5 {0.00%}"],
+    ...["Data!A5 4 {[$-409]d\\-mmm\\-yy;@}", "Data!B6 0.5 {0.00%}", "Data!C6 2005"],
     ...["Data!B 10 wide", "Data!C 10 wide", "Data!A3:B3 merged", "2024 is empty"],
   ]);
 });

@@ -77,7 +77,8 @@ function readCodes(styles: XmlElement | undefined): Map<string, string> {
   for (const style of elements(styles)) {
     const format = givenAttribute(child(style, ss, "NumberFormat"), ss, "Format");
     const code = format ? formatCodeOf(format) : codes.get(attribute(style, ss, "Parent"));
-    if (code && code !== "General") codes.set(attribute(style, ss, "ID"), code);
+    const id = attribute(style, ss, "ID"); // some have none, and no cell or style can mean them
+    if (id && code && code !== "General") codes.set(id, code);
   }
   return codes;
 }
