@@ -92,6 +92,7 @@ export type CellMarkup = {
   type: string;
   formula?: string | undefined;
   isShared?: boolean; // the formula, or it stands for an array
+  sharedAs?: string | undefined; // what cells have in common whose formula only the first one writes
   value?: string | undefined;
   inline?: XmlElement | undefined;
 };
@@ -104,6 +105,7 @@ export function cellMarkup(cell: XmlElement): CellMarkup {
     type: attribute(cell, "", "t"),
     formula: formula && textContent(formula),
     isShared: givenAttribute(formula, "", "t") !== undefined,
+    sharedAs: givenAttribute(formula, "", "si"),
     value: value && textContent(value),
     inline: child(cell, NS.sheet, "is"),
   };

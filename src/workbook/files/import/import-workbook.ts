@@ -30,9 +30,10 @@ import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { CheckedCells } from "../../validate-workbook";
 import { importNames } from "./import-names";
 import { checkFirstSave } from "./issues/check-first-save";
-import { checkResults } from "./issues/check-results";
+import { checkResults, hasOldResults } from "./issues/check-results";
 import { importReason, type ImportIssues } from "./issues/import-issues";
 import { findObjectParts } from "./issues/worksheet-objects";
+import { isUncalculated, withMissingResults } from "./missing-results";
 import { sharedStringsPart, worksheetPart } from "./package-structure";
 import { cellLooks } from "./sheet/cell-look";
 import { importCell, ImportedCells, type CellContext } from "./sheet/import-cells";
@@ -64,6 +65,7 @@ export function* importSteps(
     date1904,
     look,
     issues,
+    hasOldResults: hasOldResults(book),
     hasRichText: !!strings && descendants(strings, NS.sheet, "r").length > 0,
     textLength: 0,
   };
@@ -79,7 +81,8 @@ export function* importSteps(
   const complete = importNames(book, read, issues);
   ahead?.model(complete);
   yield;
-  const calculated = yield* checkResults(book, complete, issues);
+  const areOld = context.hasOldResults || isUncalculated(complete);
+  const calculated = yield* checkResults(book, complete, issues, areOld);
   if (context.hasRichText) issues.add("rich text within cells");
   const fitting = issues.size === 0 && (yield* withoutSpareResults(complete, checked));
   const refusal =
@@ -87,7 +90,7 @@ export function* importSteps(
 
   const editable = issues.size === 0 && !refusal;
   return {
-    model: (editable && fitting) || complete,
+    model: (editable && fitting) || (yield* withMissingResults(complete, areOld)),
     editable,
     preserveArchive: editable,
     originalPreserved: true,

@@ -27,7 +27,7 @@ test.each([
   [others, 'COUNTIF(B1:B2,">5/6/1900")', "1"],
   [others, "1/83000000", "0"], // small, but no rest of a sum
 ])("%s: =%s", (issue, formula, result) => {
-  const cells = `<c r="A1"><f>${formula.replaceAll(">", "&gt;")}</f><v>${result}</v></c><c r="B1"><v>3</v></c>`;
+  const cells = `<c r="A1"><f>${formula.replaceAll(">", "&gt;")}</f><v>${result}</v></c><c r="B1"><v>3</v></c><c r="D1"><f>B1</f><v>3</v></c>`;
   const reason = reasonFor(`<row r="1">${cells}</row>`, {
     afterSheets:
       '<definedNames><definedName name="Prices">Data!$B$1:$B$9</definedName></definedNames>',
@@ -67,7 +67,7 @@ test.each([
 });
 
 test("results that the file calls old are no reason", () => {
-  const row = '<row r="1"><c r="A1"><f>1+1</f><v>0</v></c></row>';
+  const row = '<row r="1"><c r="A1"><f>1+1</f><v>3</v></c></row>';
   expect(reasonFor(row)).toContain(others);
   expect(reasonFor(row, { afterSheets: '<calcPr fullCalcOnLoad="1"/>' })).toBe("");
 });

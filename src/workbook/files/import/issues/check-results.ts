@@ -16,6 +16,12 @@ import type { ImportIssues } from "./import-issues";
 import { type FormulaPlace, givesOtherResult, onStoredResults } from "./other-results";
 import { unreadReference } from "./unread-references";
 
+/** Some files say so themselves. */
+export function hasOldResults({ root }: XmlDocument): boolean {
+  const settings = child(root, NS.sheet, "calcPr");
+  return isOn(settings, "fullCalcOnLoad") || isOff(settings, "calcCompleted");
+}
+
 /**
  * To be called when the cells have been read: array formulas are known by then. Gives the
  * calculator, which knows all results, unless there were too many.
@@ -24,16 +30,14 @@ export function* checkResults(
   { root }: XmlDocument,
   model: WorkbookModel,
   issues: ImportIssues,
+  areOld: boolean,
 ): Steps<WorksheetEngine | undefined> {
   const settings = child(root, NS.sheet, "calcPr");
   const repeatsCycles = isOn(settings, "iterate");
   const roundsValues = isOff(settings, "fullPrecision");
-  // Some files say that their results are old. Array formulas give lists anyway.
+  // Array formulas give lists anyway.
   const hasResults =
-    !isOn(settings, "fullCalcOnLoad") &&
-    !isOff(settings, "calcCompleted") &&
-    !roundsValues &&
-    !issues.has("shared, array, or dynamic-array formulas");
+    !areOld && !roundsValues && !issues.has("shared, array, or dynamic-array formulas");
   const others: FormulaPlace[] = [];
 
   function check(place: FormulaPlace, cell: WorksheetCell, result: EvaluationResult) {

@@ -12,6 +12,7 @@ import {
 } from "../../../../core/office/workbooks/sheet-cells";
 import type { XmlElement, XmlNode } from "../../../../core/office/xml/xml-tree";
 import { safeZezavavFormula } from "../../../../functions/formula-policy";
+import { relativeFormula } from "../../../../formula/rewriting/relative-formula";
 import { isWorksheetError } from "../../../../formula/values/worksheet-error-codes";
 import { isPlainText } from "../../../model/checks";
 import type { WorksheetCell } from "../../../model/workbook-model";
@@ -23,6 +24,7 @@ import type { CellLook } from "./cell-look";
 export type CellContext = SheetContext & {
   look: (style: string) => CellLook;
   issues: ImportIssues;
+  hasOldResults: boolean; // so that every cell needs its formula
   hasRichText: boolean; // set when a text of several looks is met
   textLength: number; // of all cells so far
 };
@@ -30,6 +32,7 @@ export type CellContext = SheetContext & {
 /** As they come. Their record is made when all are there, which takes less time. */
 export class ImportedCells {
   readonly names = new Set<string>(); // of the elements in them, formulas and values aside
+  readonly shared = new Map<string, { formula: string; address: string }>(); // as first written
   readonly #addresses: string[] = [];
   readonly #records: WorksheetCell[] = [];
   #last = 0; // place of the latest cell, counted row by row
@@ -66,7 +69,19 @@ export function importCell(
 ): void {
   const { row, col } = cellAddress(address);
   if (element && !element.children.every(isFormulaOrValue)) elementNames(element, found.names);
-  found.add(address, row * gridColumns + col, readCell(cell, context));
+  const own = context.hasOldResults ? withOwnFormula(cell, address, found) : cell;
+  found.add(address, row * gridColumns + col, readCell(own, context));
+}
+
+/** Cells that share a formula leave it out, but for the first one. */
+function withOwnFormula(cell: CellMarkup, address: string, { shared }: ImportedCells): CellMarkup {
+  const { formula, sharedAs } = cell;
+  if (sharedAs === undefined) return cell;
+  if (formula) shared.set(sharedAs, { formula, address });
+  const first = shared.get(sharedAs);
+  return first
+    ? { ...cell, formula: relativeFormula(first.formula, first.address, address) }
+    : cell;
 }
 
 function isFormulaOrValue(node: XmlNode): boolean {
@@ -76,10 +91,10 @@ function isFormulaOrValue(node: XmlNode): boolean {
 function readCell(cell: CellMarkup, context: CellContext): WorksheetCell {
   const { issues, look } = context;
   const stored = storedContent(cell, context);
-  // A long text that thousands of cells share is short in the file.
-  context.textLength += stored.value.length;
+  // A long text or formula that thousands of cells share is short in the file.
+  context.textLength += stored.value.length + (cell.sharedAs ? stored.formula!.length : 0);
   if (context.textLength > limits.total) failOverLimits();
-  const imported = importContent(cell, stored);
+  const imported = importContent(cell, stored, context.hasOldResults);
   if (stored.formula && !isSafe(stored.formula))
     issues.add("formulas outside the supported function set");
   if (imported.type === "text" && cell.type === "e")
@@ -91,11 +106,16 @@ function readCell(cell: CellMarkup, context: CellContext): WorksheetCell {
   return imported;
 }
 
-function importContent(cell: CellMarkup, { value, type, formula }: StoredCell): WorksheetCell {
+function importContent(
+  cell: CellMarkup,
+  { value, type, formula }: StoredCell,
+  hasOldResults: boolean,
+): WorksheetCell {
   if (formula !== null) {
-    const result = importValue(cell, value, type);
+    // Programs that don't calculate write 0 for a result.
+    const result = hasOldResults && Number(value) === 0 ? {} : importValue(cell, value, type);
     const imported = result.type !== "text" || isCellText(value) ? result : {};
-    // The cells that share a formula leave it out. They show what was saved.
+    // Where results are good, the cells that share a formula show what was saved.
     if (formula !== "") imported.formula = formulaFromFile(formula);
     return imported;
   }

@@ -1,0 +1,43 @@
+import { expect, test } from "vitest";
+import { smallPackage } from "../../testing/small-package";
+import { importWorkbook } from "./import-workbook";
+
+const old = '<calcPr fullCalcOnLoad="1"/>';
+const whole = "SUM(2:3)"; // can't be calculated here
+
+/** What a read-only workbook shows for the formula in A1. A2 holds 3. */
+function shown(formula: string, result: string, { calcPr = "", others = "" } = {}) {
+  const a1 = `<c r="A1"><f>${formula}</f>${result}</c>`;
+  const row = `<row r="1" hidden="1">${a1}${others}</row><row r="2"><c r="A2"><v>3</v></c></row>`;
+  const sheets = { Data: `<sheetData>${row}</sheetData>` };
+  const { model, editable } = importWorkbook(smallPackage({ sheets, afterSheets: calcPr }));
+  expect(editable).toBe(false);
+  return model.sheets[0]!.cells.A1!.value;
+}
+
+const calculated = '<c r="B1"><f>A2</f><v>3</v></c>';
+const unknown = (result: number) => `<c r="B1"><f>${whole}</f><v>${result}</v></c>`;
+
+test.each<[string, string, string, { calcPr?: string; others?: string }, unknown]>([
+  ["no result", "A2*2", "", { others: calculated }, 6],
+  ["an empty one", "A2*2", "<v></v>", { others: calculated }, 6],
+  ["0 beside every formula", "A2*2", "<v>0</v>", {}, 6],
+  ["a result that the file calls old", "A2*2", "<v>4</v>", { calcPr: old, others: calculated }, 6],
+  ["an error that nobody has calculated", "1/0", "<v>0</v>", { calcPr: old }, "#DIV/0!"],
+  ["an invented 0", whole, "<v>0</v>", { calcPr: old }, undefined],
+  ["a result that can't be found here", whole, "<v>3</v>", { calcPr: old }, "3"],
+  ["one of an unknown function", "HEX2DEC(A2)", "<v>3</v>", { calcPr: old }, "3"],
+  ["what builds on one", "COUNT(B1)", "<v>0</v>", { calcPr: old, others: unknown(3) }, 1],
+  ["a result of a program that calculates", "A2*2", "<v>4</v>", { others: calculated }, "4"],
+])("%s", (_, formula, result, file, expected) => {
+  expect(shown(formula, result, file)).toBe(expected);
+});
+
+test("cells that share a formula are calculated like others", () => {
+  const first = '<c r="A1"><f t="shared" si="0" ref="A1:B1">A2*2</f><v>0</v></c>';
+  const second = '<c r="B1"><f t="shared" si="0"/><v>0</v></c>';
+  const rows = `<row r="1">${first}${second}</row><row r="2"><c r="A2"><v>3</v></c><c r="B2"><v>4</v></c></row>`;
+  const sheets = { Data: `<sheetData>${rows}</sheetData>` };
+  const { cells } = importWorkbook(smallPackage({ sheets, afterSheets: old })).model.sheets[0]!;
+  expect([cells.A1!.value, cells.B1!.value]).toEqual([6, 8]);
+});

@@ -1,0 +1,124 @@
+// Many programs write formulas and leave it to whoever opens the file to calculate them. They
+// store no result, or 0, or the one from before they changed a number.
+
+import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
+import { entryNames } from "../../../core/model/entry-names";
+import type { Steps } from "../../../core/model/steps";
+import { isCalculationLimit } from "../../../formula/calculation-budget";
+import type { EvaluationResult, WorksheetEngine } from "../../../formula/types";
+import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
+import type {
+  CellType,
+  WorkbookModel,
+  WorksheetCell,
+  WorksheetModel,
+} from "../../model/workbook-model";
+import { isNotUnderstood } from "./issues/check-results";
+import {
+  type FormulaPlace,
+  givesOtherResult,
+  mapFormulas,
+  onStoredResults,
+  resultAlone,
+} from "./issues/other-results";
+import { unreadReference } from "./issues/unread-references";
+
+/** Whether 0 or nothing is stored for every formula, although one of them gives something else. */
+export function isUncalculated(model: WorkbookModel): boolean {
+  const found: FormulaPlace[] = [];
+  for (const { cell, ...place } of formulas(model)) {
+    if (saysSomething(cell)) return false;
+    found.push(place);
+  }
+  if (found.length === 0) return false;
+  const calculator = onStoredResults(model);
+  return found.some((place) => {
+    const { sheet, address } = place;
+    const result = resultOf(sheet.cells[address]!, address, calculator.forSheet(sheet.name));
+    return result && !result.error && givesOtherResult(place, result);
+  });
+}
+
+/**
+ * For a workbook that shows what is stored. Where results are old, all are calculated. What
+ * can't be calculated here keeps its result, unless that is only the 0 of a missing one.
+ */
+export function* withMissingResults(model: WorkbookModel, areOld: boolean): Steps<WorkbookModel> {
+  if (!areOld && hasAllResults(model)) return model;
+  const before = createWorksheetEngine(model, model.sheets[0]!.name);
+  const isKept = (cell: WorksheetCell, address: string, sheet: string) =>
+    areOld
+      ? saysSomething(cell) && !resultOf(cell, address, before.forSheet(sheet))
+      : hasResult(cell);
+  const known = yield* withFormulas(model, (cell, ...place) =>
+    isKept(cell, ...place) ? resultAlone(cell) : cell,
+  );
+  const after = createWorksheetEngine(known, model.sheets[0]!.name);
+  return yield* withFormulas(model, (cell, address, sheet) =>
+    isKept(cell, address, sheet)
+      ? cell
+      : withResult(cell, resultOf(cell, address, after.forSheet(sheet))),
+  );
+}
+
+function* withFormulas(
+  model: WorkbookModel,
+  change: (cell: WorksheetCell, address: string, sheet: string) => WorksheetCell,
+): Steps<WorkbookModel> {
+  const sheets: WorksheetModel[] = [];
+  for (const sheet of model.sheets) {
+    const cells = mapFormulas(sheet.cells, (cell, address) => change(cell, address, sheet.name));
+    sheets.push({ ...sheet, cells });
+    yield;
+  }
+  return { ...model, sheets };
+}
+
+function* formulas(model: WorkbookModel): Generator<FormulaPlace & { cell: WorksheetCell }> {
+  for (const sheet of model.sheets)
+    for (const address of entryNames(sheet.cells)) {
+      const cell = sheet.cells[address]!;
+      if (cell.formula) yield { model, sheet, address, cell };
+    }
+}
+
+function hasAllResults(model: WorkbookModel): boolean {
+  for (const { cell } of formulas(model)) if (!hasResult(cell)) return false;
+  return true;
+}
+
+function hasResult({ value, type }: WorksheetCell): boolean {
+  return value !== undefined && (value !== "" || type === "text");
+}
+
+function saysSomething({ value = 0 }: WorksheetCell): boolean {
+  return Number(value) !== 0;
+}
+
+/** Nothing where the formula can't be calculated as elsewhere. */
+function resultOf(
+  cell: WorksheetCell,
+  address: string,
+  engine: WorksheetEngine,
+): EvaluationResult | undefined {
+  if (unreadReference(cell.formula!)) return undefined;
+  try {
+    const result = engine.evaluateResult(cell.formula!, address);
+    // What has no name here, such as a function, may have one elsewhere.
+    const isResult = isWorksheetError(result.value) && result.value !== "#NAME?";
+    return (isResult || !result.error) && !isNotUnderstood(cell, result) ? result : undefined;
+  } catch (failure) {
+    if (isCalculationLimit(failure)) return undefined;
+    throw failure;
+  }
+}
+
+function withResult(cell: WorksheetCell, result: EvaluationResult | undefined): WorksheetCell {
+  const { value: _value, type: _type, ...rest } = cell;
+  return result ? { ...rest, value: result.value, type: typeOf(result) } : rest;
+}
+
+function typeOf({ value, error }: EvaluationResult): CellType {
+  if (error) return "error";
+  return typeof value === "string" ? "text" : (typeof value as "number" | "boolean");
+}
