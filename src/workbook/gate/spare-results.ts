@@ -14,7 +14,10 @@ export function* withoutSpareResults(
   { sizes }: CheckedCells,
 ): Steps<WorkbookModel> {
   const { bytes } = yield* sizeSteps(model, sizes);
-  if (bytes <= largestModel) return model;
+  return bytes <= largestModel ? model : withoutResults(model);
+}
+
+export function withoutResults(model: WorkbookModel): WorkbookModel {
   return {
     ...model,
     sheets: model.sheets.map((sheet) => {

@@ -99,6 +99,40 @@ test("a number that can't be calculated here stays, and so do the formulas that 
   );
 });
 
+test.each<[string, GridCell]>([
+  ["nothing", { type: "blank" }],
+  ["0", number(0)],
+  ["an empty text", { type: "text", value: "" }],
+])(
+  "a program that doesn't calculate stores %s, and formulas give their results here",
+  (_, none) => {
+    const { model, reason } = importGrid(
+      book({
+        A1: number(100),
+        A2: number(300),
+        A3: { ...none, formula: "SUM(A1:A2)" },
+        A4: { ...none, formula: "A3*2" },
+        // These can't be calculated here, and say so in their cells.
+        A5: { ...none, formula: "SUM(A:A)" },
+        A6: { ...none, formula: "SUM(A1:A2*A1:A2)", inArray: true },
+      }),
+      "xls",
+    );
+    expect(workbookLines(model).slice(3)).toEqual([
+      "Data!A3 =SUM(A1:A2)",
+      "Data!A4 =A3*2",
+      "Data!A5 =SUM(A:A)",
+      "Data!A6 =SUM(A1:A2*A1:A2)",
+    ]);
+    expect(reason).not.toContain("imported as values");
+  },
+);
+
+test("where a program calculated, its 0 stays in place of a formula that gives more here", () => {
+  const cells = { A1: number(2), A2: number(2, "A1"), A3: number(0, 'COUNTIF(A1,"2")') };
+  expect(workbookLines(importGrid(book(cells), "xls").model)).toContain("Data!A3 0");
+});
+
 test("results that a workbook has no room for are only calculated", () => {
   const value = "x".repeat(32_000);
   const formula = 'REPT("x",32000)';

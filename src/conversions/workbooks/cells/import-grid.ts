@@ -8,8 +8,9 @@ import { safeZezavavFormula } from "../../../functions/formula-policy";
 import { getColName } from "../../../formula/cell-address";
 import { areaText } from "../../../formula/cell-area";
 import { formulaFromFile } from "../../../workbook/files/import/formula-from-file";
+import { isUncalculated } from "../../../workbook/files/import/missing-results";
 import { formatFromCode, type NumberFormatFields } from "../../../workbook/formats/number-format";
-import { withoutSpareResults } from "../../../workbook/gate/spare-results";
+import { withoutResults, withoutSpareResults } from "../../../workbook/gate/spare-results";
 import type { WorkbookReadResult } from "../../../workbook/model/read-result";
 import type {
   WorkbookModel,
@@ -43,7 +44,8 @@ export function importGrid(
     ...(!showsResultsLikeCells && { plainResults: true }),
     sheets,
   };
-  const named = readConvertedNames(read, book.names);
+  const stored = readConvertedNames(read, book.names);
+  const named = isUncalculated(stored) ? withoutResults(stored) : stored;
   const checked = new CheckedCells();
   // What is too large yet may be refused: one long text can stand in thousands of cells.
   if (allAtOnce(withoutSpareResults(named, checked)) === named) lookAt?.(named);

@@ -69,6 +69,7 @@ function withResults(
   const sheets = model.sheets.map((sheet, index) => {
     const engine = calculator.forSheet(sheet.name);
     const cells = mapFormulas(sheet.cells, (cell, address) => {
+      if (cell.value === undefined) return cell; // without its formula, nothing would be left
       const isInArray = arrayCells?.[index]!.has(address);
       if (!isInArray && showsSameResult({ model, sheet, address }, engine)) return cell;
       lost += 1;

@@ -12,7 +12,7 @@ import { isoDateNumber } from "../cells/date-number";
 import type { GridValue } from "../grid-workbook";
 import { ods } from "./open-document";
 
-/** Of a formula cell, its last result. */
+/** Of a formula cell, its last result, if it was calculated. */
 export function cellValue(cell: XmlElement, date1904: boolean): GridValue {
   const type = attribute(cell, ods.office, "value-type");
   const isFormula = !!attribute(cell, ods.table, "formula");
@@ -28,7 +28,9 @@ export function cellValue(cell: XmlElement, date1904: boolean): GridValue {
   if (type === "boolean")
     return { type: "boolean", value: attribute(cell, ods.office, "boolean-value") === "true" };
   const text = attribute(cell, ods.office, "string-value") || cellText(cell);
-  return text || isFormula || isEmptyText(cell) ? { type: "text", value: text } : { type: "blank" };
+  return text || (isFormula && type) || isEmptyText(cell)
+    ? { type: "text", value: text }
+    : { type: "blank" };
 }
 
 /** Whether the text in the file is a plain number, in any language: no date or time. */

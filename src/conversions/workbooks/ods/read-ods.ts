@@ -225,7 +225,7 @@ function readBlock(sheet: GridSheet, block: Block, reading: Reading) {
       start: { row, col },
       end: { row: row + height - 1, col: col + width - 1 },
     });
-  if (written.cell.type === "blank") return;
+  if (written.cell.type === "blank" && !written.formula) return;
   const cell = readCell(sheet.name, block, reading);
   for (let down = 0; down < rows; down++)
     for (let right = 0; right < written.columns; right++)

@@ -68,10 +68,10 @@ test("formulas and names are seen from their own cells, and texts in them stay",
     </Names>`,
   );
   expect(lines(file)).toEqual([
-    'Data!A1 "" =A2+SUM($B$1:B3)',
-    `Data!A2 "" ="see RC "&'2024'!$A$1`,
-    'Data!A3 "" =SUM($A:$A)+SUM($2:$3)',
-    'Data!A4 "" =#REF!',
+    "Data!A1 =A2+SUM($B$1:B3)",
+    `Data!A2 ="see RC "&'2024'!$A$1`,
+    "Data!A3 =SUM($A:$A)+SUM($2:$3)",
+    "Data!A4 =#REF!",
     ...["2024 is empty", "Area =Data!$A$1:$B$2", "Left =Data!XFD1 hidden"],
   ]);
 });

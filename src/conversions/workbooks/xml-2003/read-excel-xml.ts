@@ -178,6 +178,7 @@ function readCell(
 }
 
 function readValue(type: string, text: string, date1904: boolean): GridValue {
+  if (text === "" && type !== "String") return { type: "blank" };
   switch (type) {
     case "Number": {
       const value = Number(text);
