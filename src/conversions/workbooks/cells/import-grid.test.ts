@@ -128,6 +128,15 @@ test.each<[string, GridCell]>([
   },
 );
 
+test("a reference alone shows that a workbook has changed since it was calculated", () => {
+  const results = (a2: number) => {
+    const cells = { A1: number(2), A2: number(a2, "A1"), A3: number(7, "A1*3") };
+    return workbookLines(importGrid(book(cells), "xls").model).slice(2);
+  };
+  expect(results(0)).toEqual(["Data!A2 =A1", "Data!A3 =A1*3"]);
+  expect(results(2)).toEqual(["Data!A2 2 =A1", "Data!A3 7"]);
+});
+
 test("where a program calculated, its 0 stays in place of a formula that gives more here", () => {
   const cells = { A1: number(2), A2: number(2, "A1"), A3: number(0, 'COUNTIF(A1,"2")') };
   expect(workbookLines(importGrid(book(cells), "xls").model)).toContain("Data!A3 0");

@@ -7,6 +7,7 @@ import type { Steps } from "../../../core/model/steps";
 import { isCalculationLimit } from "../../../formula/calculation-budget";
 import type { EvaluationResult, WorksheetEngine } from "../../../formula/types";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
+import { checkedTree } from "../../../functions/formula-policy";
 import type {
   CellType,
   WorkbookModel,
@@ -23,20 +24,30 @@ import {
 } from "./issues/other-results";
 import { unreadReference } from "./issues/unread-references";
 
-/** Whether 0 or nothing is stored for every formula, although one of them gives something else. */
+/**
+ * Whether 0 or nothing is stored for every formula, although one of them gives something else.
+ * Where some have results, a reference alone shows it: it gives the same in every program.
+ */
 export function isUncalculated(model: WorkbookModel): boolean {
-  const found: FormulaPlace[] = [];
-  for (const { cell, ...place } of formulas(model)) {
-    if (saysSomething(cell)) return false;
-    found.push(place);
-  }
-  if (found.length === 0) return false;
+  const found = [...formulas(model)];
+  const hasResults = found.some(({ cell }) => saysSomething(cell));
+  const telling = found.filter(
+    ({ cell }) => !hasResults || (!saysSomething(cell) && isReference(cell.formula!)),
+  );
+  if (telling.length === 0) return false;
   const calculator = onStoredResults(model);
-  return found.some((place) => {
-    const { sheet, address } = place;
-    const result = resultOf(sheet.cells[address]!, address, calculator.forSheet(sheet.name));
+  return telling.some(({ cell, ...place }) => {
+    const result = resultOf(cell, place.address, calculator.forSheet(place.sheet.name));
     return result && !result.error && givesOtherResult(place, result);
   });
+}
+
+function isReference(formula: string): boolean {
+  try {
+    return checkedTree(formula).kind === "cell";
+  } catch {
+    return false; // it can't be read at all
+  }
 }
 
 /**
