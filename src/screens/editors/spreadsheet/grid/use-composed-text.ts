@@ -26,6 +26,7 @@ export function useComposedText(grid: RefObject<HTMLElement | null>) {
 function composedText(workbook: OpenWorkbook, grid: HTMLElement, signal: AbortSignal): EditContext {
   const context = new EditContext();
   let isComposing = false;
+  let handingOver: ReturnType<typeof setTimeout> | undefined;
 
   function placeWindow() {
     const cell = grid.querySelector(".active-cell")?.getBoundingClientRect();
@@ -35,9 +36,18 @@ function composedText(workbook: OpenWorkbook, grid: HTMLElement, signal: AbortSi
     context.updateCharacterBounds(0, [cell]);
   }
 
+  /** Syllables of some languages follow each other: the next begins as the last one ends. */
+  function finishSoon() {
+    isComposing = false;
+    handingOver = setTimeout(finish);
+  }
+
   function finish() {
+    clearTimeout(handingOver);
+    handingOver = undefined;
     const { text } = context;
     context.updateText(0, text.length, "");
+    context.updateSelection(0, 0);
     if (text) workbook.beginCellEdit(text);
     else if (workbook.cellEdit?.origin === "grid") workbook.cancelCellEdit();
   }
@@ -46,6 +56,8 @@ function composedText(workbook: OpenWorkbook, grid: HTMLElement, signal: AbortSi
     context.addEventListener(type, listener, { signal });
   listen("compositionstart", () => {
     isComposing = true;
+    clearTimeout(handingOver);
+    handingOver = undefined;
     placeWindow();
   });
   listen("characterboundsupdate", placeWindow);
@@ -53,10 +65,21 @@ function composedText(workbook: OpenWorkbook, grid: HTMLElement, signal: AbortSi
     if (isComposing) workbook.beginCellEdit(context.text, undefined, "grid");
     else finish();
   });
-  listen("compositionend", () => {
-    isComposing = false;
-    finish();
-  });
+  listen("compositionend", finishSoon);
+  // A key that comes with the end of the text belongs to it.
+  grid.addEventListener(
+    "keydown",
+    (event) => {
+      if (!handingOver || event.target !== grid || event.keyCode === 229) return;
+      finish();
+      if (event.ctrlKey || event.metaKey) return;
+      event.stopPropagation(); // what it types goes to the editor, which has the keyboard now
+      if (event.key !== "Enter" && event.key !== "Tab") return;
+      event.preventDefault();
+      if (workbook.enterAndMove(event.key, event.shiftKey)) workbook.focusGrid();
+    },
+    { capture: true, signal },
+  );
   return context;
 }
 
@@ -67,6 +90,7 @@ type EditableElement = HTMLElement & { editContext: EditContext | null };
 declare class EditContext extends EventTarget {
   readonly text: string;
   updateText(start: number, end: number, text: string): void;
+  updateSelection(start: number, end: number): void;
   updateControlBounds(bounds: DOMRect): void;
   updateSelectionBounds(bounds: DOMRect): void;
   updateCharacterBounds(start: number, bounds: DOMRect[]): void;
