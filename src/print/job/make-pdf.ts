@@ -30,9 +30,7 @@ export async function makePdf(output: PrintDocument, work: Work): Promise<Uint8A
   signal.addEventListener("abort", stop);
   try {
     signal.throwIfAborted();
-    await page.load(addresses.source);
-    await page.run(everythingIsThere);
-    const pagination = output.paginated ? await paginationOf(page) : undefined;
+    const pagination = await inTime(layOut(page, addresses.source, output));
     if (pagination) work.trace?.({ phase: "pagination", ...pagination });
     const pdf = await page.printToPdf(browserPdfOptions(output));
     if (pagination) checkPrintedPages(pdf, pagination);
@@ -57,14 +55,25 @@ const everythingIsThere = `(async () => {
     throw new Error("A bundled font could not be loaded.");
 })()`;
 
-async function paginationOf(page: PrintPage): Promise<PaginationResult> {
+/** A page that is laid out answers nothing meanwhile. */
+async function layOut(
+  page: PrintPage,
+  address: string,
+  { paginated }: PrintDocument,
+): Promise<PaginationResult | undefined> {
+  await page.load(address);
+  await page.run(everythingIsThere);
+  return paginated ? ((await page.run("tamwickPagination")) as PaginationResult) : undefined;
+}
+
+async function inTime<Result>(work: Promise<Result>): Promise<Result> {
   let timer: NodeJS.Timeout | undefined;
   const tooLate = new Promise<never>((_, reject) => {
     const error = new Error("Pagination took too long. Print a smaller document.");
     timer = setTimeout(reject, longestPagination, error);
   });
   try {
-    return (await Promise.race([page.run("tamwickPagination"), tooLate])) as PaginationResult;
+    return await Promise.race([work, tooLate]);
   } finally {
     clearTimeout(timer);
   }
