@@ -54,9 +54,10 @@ export function fitNotes<N extends Note>(
     fitted = pageWith(heightFor([...candidates].slice(0, count)));
   }
   const driven = [...candidates].find((note) => !fitted.notes.includes(note));
+  const withBeginning = heightBefore(room, [...carried, ...fitted.notes]) + longNote;
   // Too much of the page would stay empty before a long note: its first lines go there.
-  if (driven && driven.height > longNote)
-    return pageWith(heightBefore(room, [...carried, ...fitted.notes]) + longNote);
+  if (driven && driven.height > longNote && withBeginning <= pageHeight * mostForWholeNotes)
+    return pageWith(withBeginning);
   return fitted;
 
   function heightFor(notes: readonly N[]): number {
