@@ -17,7 +17,14 @@ import {
   documentTextCss,
 } from "../../documents/model/text-look";
 import type { PageLook } from "./page-look";
-import { contentId, crowdedClass, measuredClass, textHeightProperty } from "./print-document";
+import {
+  contentId,
+  continuedItem,
+  crowdedClass,
+  cutHolder,
+  measuredClass,
+  textHeightProperty,
+} from "./print-document";
 
 const defaultSize = 12; // points
 const faint = "#596575";
@@ -131,6 +138,8 @@ sup.tamwick-footnote-call{position:static;font-size:.7em;vertical-align:super;li
 .tamwick-footnote-number{font-weight:bold}
 .tamwick-contents a{display:flex;justify-content:space-between;color:inherit;text-decoration:none}
 .tamwick-contents .tamwick-page-number{flex:none;align-self:flex-end;min-width:2em;text-align:right}
+.${cutHolder}::after{content:none!important}
+.${continuedItem}::before,.${continuedItem}>:first-child::before{content:none!important}
 [data-tamwick-away]{display:none!important}`;
 }
 

@@ -36,6 +36,11 @@ const several = <Item>(count: number, make: (i: number) => Item) =>
   Array.from({ length: count }, (_, i) => make(i));
 const withNotes = (i: number) => numbered(i, { note: i % 4 === 1 ? 20 : 0 });
 
+const headingCell = (text: string): CellNode => ({
+  type: "tableHeader",
+  content: [styled({}, text)],
+});
+
 function tableCell(i: number, attrs: CellNode["attrs"]): CellNode {
   return { type: "tableCell", ...(attrs && { attrs }), content: [withNotes(i)] };
 }
@@ -46,6 +51,23 @@ function mergedTable(rows: number): BlockNode {
     row(...(i % 3 === 0 ? [cell(`merged${i}.`, { rowspan: 3 })] : []), tableCell(i, undefined)),
   );
   return { type: "table", attrs: { wordTableGrid: [3_000, 6_360] }, content };
+}
+
+/** Tables on pages of their own. Each has a row that is a little longer than the one before. */
+function longRows(rowspan: number, heading?: CellNode): BlockNode[] {
+  return several(12, (i): BlockNode[] => {
+    const long: CellNode = {
+      type: "tableCell",
+      content: [numbered(i, { words: 200 + 20 * i, note: 40 })],
+    };
+    const rows = [
+      row(cell("beside", { rowspan }), cell(filler(20))),
+      row(...(rowspan === 1 ? [cell("beside")] : []), long),
+      row(cell("below"), cell(filler(20))),
+    ];
+    const content = heading ? [row(heading, heading), ...rows] : rows;
+    return [{ type: "table", content }, { type: "pageBreak" }];
+  }).flat();
 }
 
 /** Before notes are placed, its last paragraph seems to begin a page later than it does. */
@@ -117,6 +139,15 @@ test.each<[string, RichDocument]>([
       content: [row({ type: "tableCell", content: several(20, withNotes) }, cell("beside"))],
     }),
   ],
+  ["long rows in two columns", { ...documentOf(...longRows(1)), layout: { columns: 2 } }],
+  [
+    "long rows beside merged cells in two columns",
+    { ...documentOf(...longRows(2)), layout: { columns: 2 } },
+  ],
+  [
+    "long rows below a heading",
+    { ...documentOf(...longRows(1, headingCell("Heading"))), layout: { paper: "A5" } },
+  ],
   [
     "notes that drive their number away",
     documentOf(...several(20, (i) => numbered(i, { note: 120 }))),
@@ -139,6 +170,14 @@ test.each<[string, RichDocument]>([
 
 const lineOf = ({ items }: PrintedPage, word: string) =>
   items.find(({ text }) => text.includes(word))?.y;
+
+test("a list in two columns counts on from page to page, also with notes", async () => {
+  const items = several(20, (i) => item(numbered(i, { words: 150, note: 10 })));
+  const document = documentOf({ type: "orderedList", content: items });
+  const pages = await printedPages({ ...document, layout: { columns: 2 } });
+  const numbers = pages.flatMap(({ text }) => text.match(/\d+(?=\.\s*first)/g) ?? []);
+  expect(numbers).toEqual(several(20, (i) => `${i + 1}`));
+});
 
 test("on the last page, too, no row in two columns goes on behind the notes", async () => {
   const cells = row({ type: "tableCell", content: [numbered(0, { words: 200 })] });
@@ -288,10 +327,7 @@ test("letters that are written as one can be copied from the PDF", async () => {
 test.each([0, 10])(
   "a table has its heading on each page, and whole numbers, with notes of %i words",
   async (note) => {
-    const headings = ["Goods", "Price"].map((text): CellNode => ({
-      type: "tableHeader",
-      content: [styled({}, text)],
-    }));
+    const headings = ["Goods", "Price"].map(headingCell);
     const goods = several(30, (i) => row(cell(filler(60)), cell(`${i + 10}.50`)));
     const table: BlockNode = { type: "table", content: [row(...headings), ...goods] };
     const pages = await printedPages(

@@ -1,10 +1,10 @@
 // The footnotes of a print page: their numbers in the text, and their texts to be placed at
 // the foot of pages.
 
-import { splitBlock } from "./break-page";
 import type { NoteRoom } from "./fit-notes";
 import type { MeasuredPaper } from "./measured-paper";
 import { textBeyond } from "./page-end";
+import { splitText } from "./split-text";
 
 export type Footnote = {
   call: HTMLElement; // the number in the text
@@ -52,7 +52,7 @@ export class NoteArea implements NoteRoom<Footnote> {
     const lowest = note.getBoundingClientRect().top + height;
     const place = textBeyond(note, ({ bottom }) => bottom > lowest);
     if (!place || isFirst(place, note)) return undefined;
-    const rest = splitBlock(note, place);
+    const rest = splitText(note, place);
     footnote.height = note.getBoundingClientRect().height;
     return { ...footnote, note: rest, height: rest.getBoundingClientRect().height };
   }

@@ -2,7 +2,11 @@
 // stands, and goes on over the next pages.
 
 import { textHeightProperty } from "../page/print-document";
-import { withoutSpaceBelow } from "./break-page";
+import { endHeading } from "./break-page";
+import { withoutSpaceBelow } from "./page-edges";
+
+/** Longer ones would leave too little of each page for the rows below. */
+const mostForHeading = 0.5; // of a page
 
 export function cutLongRows(): void {
   const rows = longRows();
@@ -26,9 +30,12 @@ function longRows(): HTMLTableRowElement[] {
   const tables = [...document.querySelectorAll<HTMLTableElement>("table:not(.sheet)")];
   const look = getComputedStyle(document.documentElement);
   const pageHeight = Number.parseFloat(look.getPropertyValue(textHeightProperty));
-  return tables.flatMap(({ tHead, rows }) => {
-    const room = pageHeight - (tHead ? heightOf(tHead) : 0); // its heading stands on each page
-    return Array.from(rows).filter((row) => heightOf(row) > room);
+  return tables.flatMap((table) => {
+    const heading = table.tHead ? heightOf(table.tHead) : 0;
+    const isRepeated = heading < pageHeight * mostForHeading;
+    if (!isRepeated) endHeading(table);
+    const room = pageHeight - (isRepeated ? heading : 0);
+    return Array.from(table.rows).filter((row) => heightOf(row) > room);
   });
 }
 

@@ -25,21 +25,3 @@ function newColumns(table: HTMLTableElement): HTMLElement {
   table.prepend(group);
   return group;
 }
-
-/** The row itself, or the first one before it whose cells reach down to it. */
-export function firstConnectedRow(row: HTMLTableRowElement): HTMLTableRowElement {
-  let first = row;
-  let distance = 0;
-  for (let before = previousRow(first); before; before = previousRow(before)) {
-    distance += 1;
-    if (distance > mostSpannedRows) return first;
-    if (!Array.from(before.cells).some(({ rowSpan }) => rowSpan > distance)) continue;
-    first = before;
-    distance = 0;
-  }
-  return first;
-}
-
-const mostSpannedRows = 50;
-
-const previousRow = (row: Element) => row.previousElementSibling as HTMLTableRowElement | null;

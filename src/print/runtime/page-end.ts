@@ -1,9 +1,18 @@
 // Finds what comes first behind a page.
 
-/** Before a block, or within the text of one. A row that is cut has a place in each cell. */
+import { coveredRows, type CoveringCell } from "./merged-cells";
+
+/** Before a block, or within the text of one. */
 export type Place =
-  | { block: HTMLElement; text?: { node: Node; offset: number } }
-  | { block: HTMLElement; cells: Place[] };
+  { block: HTMLElement; text?: { node: Node; offset: number }; cells?: undefined } | TablePlace;
+
+/** The row that comes first behind the page, or goes on there. */
+export type TablePlace = {
+  block: HTMLTableRowElement;
+  text?: undefined;
+  isCut: boolean;
+  cells: Place[]; // in each that begins before the end of the page and goes on behind it
+};
 
 type IsBeyond = (rectangle: DOMRect) => boolean;
 
@@ -25,26 +34,32 @@ function placeWithin(block: HTMLElement, isBeyond: IsBeyond): Place | undefined 
     const text = textBeyond(block, isBeyond);
     return text && { block, text };
   }
-  // Its heading stands on every page.
-  if (block instanceof HTMLTableElement)
-    return firstBeyond(
-      [...block.tBodies].flatMap(({ rows }) => [...rows]),
-      isBeyond,
-    );
-  if (!(block instanceof HTMLTableRowElement)) return firstBeyond(block.children, isBeyond);
-  return placeInRow(block, isBeyond);
+  if (block instanceof HTMLTableElement) return placeInTable(block, isBeyond);
+  return firstBeyond(block.children, isBeyond);
 }
 
-function placeInRow(row: HTMLTableRowElement, isBeyond: IsBeyond): Place | undefined {
-  const filled = Array.from(row.cells).filter(({ children }) => children.length > 0);
-  const cells = filled.flatMap((cell) => firstBeyond(cell.children, isBeyond) ?? []);
-  // Only the upper border of the row may stand before.
-  const begins = (place: Place) =>
-    !("cells" in place) &&
-    !place.text &&
-    place.block.matches("td > :first-child, th > :first-child");
-  if (cells.length === filled.length && cells.every(begins)) return { block: row };
-  return cells.length > 0 ? { block: row, cells } : undefined;
+function placeInTable(table: HTMLTableElement, isBeyond: IsBeyond): Place | undefined {
+  const placesIn = (cells: readonly CoveringCell[]) =>
+    cells.flatMap(({ cell }) => firstBeyond(cell.children, isBeyond) ?? []);
+  for (const { row, cells } of coveredRows(table)) {
+    const [first] = row.getClientRects();
+    if (!first) continue;
+    const isLaterRow = isBeyond(first);
+    // Merged cells may go on although the row ends on the page: a later one is cut then.
+    if (!isLaterRow && placesIn(cells.filter(({ rows }) => rows === 1)).length === 0) continue;
+    const places = placesIn(cells);
+    const merged = places.filter(({ block }) => !row.contains(block));
+    if (isLaterRow || isWhole(row, places)) return { block: row, isCut: false, cells: merged };
+    return { block: row, isCut: true, cells: places };
+  }
+  return undefined;
+}
+
+/** Only the upper border of the row stands before. */
+function isWhole({ cells }: HTMLTableRowElement, places: readonly Place[]): boolean {
+  const begins = ({ children }: HTMLTableCellElement) =>
+    places.some((place) => !place.cells && !place.text && place.block === children[0]);
+  return Array.from(cells).every((cell) => cell.children.length === 0 || begins(cell));
 }
 
 /** The first letter of the first line beyond. */
@@ -79,6 +94,19 @@ function firstOffset(text: Text, isBeyond: IsBeyond): number {
     else before = middle + 1;
   }
   return before;
+}
+
+/** Whether nothing of the block stands before the place. */
+export function isStartOf(block: HTMLElement, place: Place): boolean {
+  const isWithin = place.text || (place.cells && place.isCut);
+  return !isWithin && firstBlock(place.block) === firstBlock(block);
+}
+
+/** Which holds no others. Of a table it is a row below the heading. */
+export function firstBlock(block: HTMLElement): HTMLElement {
+  if (block instanceof HTMLTableElement) return block.tBodies[0]!.rows[0]!;
+  const first = holdsBlocks(block) && block.firstElementChild;
+  return first ? firstBlock(first as HTMLElement) : block;
 }
 
 /** Whether blocks stand below one another in it, and not text or the cells of a table. */

@@ -27,7 +27,7 @@ export function readPageStarts(paper: MeasuredPaper): PageStart[] {
   let last = -1;
   for (const element of paper.content.querySelectorAll(`[${numberName}]`)) {
     const block = Number(element.getAttribute(numberName));
-    const isCopy = block < last && element.closest("thead, [data-tamwick-heading-copy]");
+    const isCopy = block < last && element.closest("thead");
     if (isCopy) continue;
     last = Math.max(last, block);
     for (const part of element.getClientRects()) {

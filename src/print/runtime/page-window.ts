@@ -1,9 +1,10 @@
 // Keeps only the next few blocks of a document laid out while its pages are made one by one.
 
-import { beginBlocks, breakPage, columns } from "./break-page";
-import { firstConnectedRow, fixColumns, hasFixedColumns } from "./long-table";
+import { allowBreak, breakPage, columns, endHeading } from "./break-page";
+import { hasFixedColumns } from "./long-table";
 import type { MeasuredPaper } from "./measured-paper";
-import { firstBeyond, holdsBlocks, type Place } from "./page-end";
+import { forcedBreaks } from "./page-edges";
+import { firstBeyond, firstBlock, holdsBlocks, isStartOf, type Place } from "./page-end";
 
 const pagesAhead = 2; // what follows a page has a say in where it ends
 
@@ -11,7 +12,6 @@ export class PageWindow {
   readonly #paper: MeasuredPaper;
   /** Where blocks would stand if no page had notes. */
   readonly #pages = new Map<Element, { first: number; last: number }>();
-  readonly #columnStarts: HTMLElement[] = []; // on pages with notes
   #start: HTMLElement | undefined;
   #lastShown = Infinity; // among those pages: blocks that would begin further on are hidden
 
@@ -33,13 +33,12 @@ export class PageWindow {
     }
   }
 
-  get blocks(): Iterable<Element> {
-    return this.#paper.content.children;
-  }
-
-  /** What the page begins with. Nothing on the first page of the document. */
+  /**
+   * The first of the blocks on the page that hold no others. It stays there, whatever is cut.
+   * Nothing on the first page of the document.
+   */
   get start(): HTMLElement | undefined {
-    return this.#start;
+    return this.#start && firstBlock(this.#start);
   }
 
   /** The page on the screen, counted from the first that is laid out. */
@@ -48,78 +47,62 @@ export class PageWindow {
   }
 
   /** What comes first behind the page. */
-  end(): Place | undefined {
-    const { page } = this;
+  end(page = this.page): Place | undefined {
     return firstBeyond(this.#paper.content.children, (part) => this.#paper.pageOf(part) > page);
   }
 
   /** Whether not even the first block found room on the page. */
   isTooLow(end: Place | undefined): boolean {
-    if (!this.#start) return false;
-    const first = firstBlock(this.#start);
+    const first = this.#firstText();
     // The browser lets a picture reach beyond the page that it begins.
     if (first.tagName === "FIGURE") return first.offsetHeight > this.#paper.height;
-    if (!end || "cells" in end || end.text || !first.matches(".page-break")) return false;
-    return end.block === first.nextElementSibling;
+    return end !== undefined && isStartOf(first, end) && forcedBreaks(end.block).length === 0;
   }
 
-  /**
-   * Lets each column of the page begin with what it begins with now, and gives the end of the page
-   * anew. Where a page is as high as paper again, the browser makes its columns equally long, and
-   * they could become longer than notes leave room for.
-   */
-  keepColumns(end: Place | undefined): Place | undefined {
-    const container = this.#columns();
-    if (!container) return end;
-    const starts: HTMLElement[] = [];
-    for (const isBeyond of this.#laterColumns(container)) {
-      const place = firstBeyond(container.children, isBeyond);
-      const blocks = place ? beginBlocks(place) : [];
-      for (const block of blocks) block.style.breakBefore = "column";
-      starts.push(...blocks);
-    }
-    const endOfPage = this.end();
-    // What is cut at the end of the page would hand the break on to its rest.
-    for (const start of starts) start.style.breakBefore = "";
-    this.#columnStarts.push(...starts);
-    return endOfPage;
+  /** Lets the first block begin on a page that is too low for all of it. False if it could already. */
+  allowBreak(): boolean {
+    return allowBreak(this.#firstText());
   }
 
-  /** What holds the columns of the page. */
-  #columns(): Element | undefined {
-    const containers = this.#paper.content.querySelectorAll(columns);
-    return Array.from(containers).find((container) => this.#partOnPage(container));
+  /** For a page that has no room for a line below the heading of its table. False without one. */
+  endHeading(): boolean {
+    return endHeading(this.#firstText().closest("table"));
   }
 
-  #partOnPage(block: Element): DOMRect | undefined {
-    const { page } = this;
-    return Array.from(block.getClientRects()).find((part) => this.#paper.pageOf(part) === page);
+  #firstText(): HTMLElement {
+    const start = this.#start ?? this.#paper.content.firstElementChild!;
+    const next = start.matches(".page-break") && start.nextElementSibling;
+    return firstBlock((next || start) as HTMLElement);
   }
 
-  /** For each column but the first one, whether something stands in it or further on. */
-  #laterColumns(container: Element): ((part: DOMRect) => boolean)[] {
-    const { left, width } = this.#partOnPage(container)!;
-    const { columnCount, columnGap } = getComputedStyle(container);
-    const gap = Number.parseFloat(columnGap);
-    const pitch = (width + gap) / Number(columnCount);
-    return Array.from({ length: Number(columnCount) - 1 }, (_, i) => {
-      const before = left + (i + 1) * pitch - gap / 2;
-      return (part) => part.left > before;
-    });
+  /** Begins with that page, counted from 0. All pages are shown. */
+  moveToPage(page: number) {
+    const start = this.end(page - 1);
+    if (page > 0 && start) this.moveTo(start, page - 1);
   }
 
-  /** Goes on with the page that begins there. */
-  moveTo(place: Place) {
+  /** Goes on with the page that begins there, behind the other one. */
+  moveTo(place: Place, before = this.page) {
     const near = this.#pageNear(place.block);
     this.#lastShown = near.last + pagesAhead;
-    const starts = breakPage(place);
-    [this.#start] = starts;
-    const next = this.#start!.nextElementSibling;
-    // The rest of a table that was cut in two.
-    if (next && !this.#pages.has(next))
-      this.#pages.set(next, { first: near.first, last: Infinity });
-    if ("cells" in place && starts.length > 0) hideInCells(place.block, starts);
+    this.#start = this.#endPage(before, place);
+    this.#pages.set(firstBlock(this.#start), near);
+    this.limitColumns(this.#start.previousElementSibling);
     this.#showFromStart();
+  }
+
+  /** Cells that are cut may need more room than before: then the page ends earlier. */
+  #endPage(page: number, place: Place): HTMLElement {
+    const next = breakPage(place);
+    const end = place.cells?.length ? this.end(page) : undefined;
+    return end && !isStartOf(next, end) ? this.#endPage(page, end) : next;
+  }
+
+  /** Those at the end of the page never become longer than notes leave room for. */
+  limitColumns(last = this.#paper.content.lastElementChild) {
+    const { height, pageHeight } = this.#paper;
+    if (height < pageHeight && last instanceof HTMLElement && last.matches(columns))
+      last.style.height = `${height}px`;
   }
 
   /** For a page that ends with what is shown. False if that was all. */
@@ -132,23 +115,11 @@ export class PageWindow {
 
   #showFromStart() {
     let block: Element = this.#start!;
+    this.#show(block, this.#lastShown);
     for (; block !== this.#paper.content; block = block.parentElement!) {
-      const first = this.#firstToShow(block);
-      if (!first) continue;
-      hideBefore(first);
+      hideBefore(block);
       this.#showAfter(block, this.#lastShown);
     }
-  }
-
-  /** Nothing for parts of a table that all have to be there. */
-  #firstToShow(block: Element): Element | undefined {
-    const table = block.parentElement!.closest("table");
-    if (!table) return block;
-    // Its rows were noted because there are many.
-    if (!(block instanceof HTMLTableRowElement && this.#pages.has(table.tBodies[0]!.rows[0]!)))
-      return undefined;
-    fixColumns(table);
-    return firstConnectedRow(block);
   }
 
   /** Of the block or what holds it. The rest of a block that was cut stands where it stood. */
@@ -156,9 +127,7 @@ export class PageWindow {
     let known: Element | null = block;
     while (known && !this.#pages.has(known))
       known = known.previousElementSibling ?? known.parentElement;
-    const pages = known ? this.#pages.get(known)! : { first: 0, last: 0 };
-    this.#pages.set(block, pages);
-    return pages;
+    return known ? this.#pages.get(known)! : { first: 0, last: 0 };
   }
 
   /** Those behind the block, as far as that page. Of a long list only its first items. */
@@ -202,30 +171,10 @@ export class PageWindow {
   showAll() {
     for (const block of this.#paper.content.querySelectorAll(`[${away}]`))
       block.removeAttribute(away);
-    for (const start of this.#columnStarts) start.style.breakBefore = "column";
   }
-}
-
-function firstBlock(block: HTMLElement): HTMLElement {
-  const first = holdsBlocks(block) && block.firstElementChild;
-  return first ? firstBlock(first as HTMLElement) : block;
 }
 
 const away = "data-tamwick-away";
-
-/**
- * What earlier pages hold of a row. Else each cell would need another number of pages for it
- * whenever pages become lower.
- */
-function hideInCells(row: HTMLElement, starts: readonly HTMLElement[]) {
-  fixColumns(row.closest("table")!);
-  for (const cell of row.children) {
-    const start = starts.find((start) => cell.contains(start));
-    if (!start) for (const block of cell.children) block.setAttribute(away, "");
-    for (let block = start; block && block !== cell; block = block.parentElement!)
-      hideBefore(block);
-  }
-}
 
 /** Those before a hidden one are hidden, too. */
 function hideBefore(block: Element) {

@@ -9,8 +9,7 @@ import { applyDocumentLineMetrics } from "./line-metrics";
 import { cutLongRows } from "./long-rows";
 import { MeasuredPaper } from "./measured-paper";
 import { mostPages } from "./most-pages";
-import { placeNotes, type Foot } from "./place-notes";
-import { repeatHeadings } from "./table-heading";
+import { makePages, type Foot } from "./make-pages";
 
 /** Ready for print. Gives the number of pages. */
 export function paginateDocument(content: HTMLElement): number {
@@ -41,10 +40,7 @@ export function layOutDocument(content: HTMLElement): LaidOutDocument {
   applyDocumentLineMetrics();
   const paper = new MeasuredPaper();
   cutLongRows();
-  const feet = notes.length > 0 ? placeNotes(paper, notes) : [];
-  paper.setHeight(undefined);
-  repeatHeadings(paper);
-  return { paper, feet, numbers };
+  return { paper, feet: makePages(paper, notes), numbers };
 }
 
 function footArea(paper: MeasuredPaper, { start, notes, height }: Foot): HTMLElement {

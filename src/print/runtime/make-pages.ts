@@ -1,0 +1,111 @@
+// Decides page by page where the next one begins, so that footnotes have room at its foot, and
+// tables go on with their heading and merged cells. No later page changes an earlier one.
+
+import { columns } from "./break-page";
+import { cutNotes, fitNotes, heightOfNotes } from "./fit-notes";
+import { NoteArea, type Footnote } from "./footnotes";
+import type { MeasuredPaper } from "./measured-paper";
+import { PageWindow } from "./page-window";
+
+export type Foot = {
+  start: HTMLElement | undefined; // its page begins with it; nothing for the first one
+  notes: Footnote[];
+  height: number; // pixels
+};
+
+/** Pages without notes and such tables are left to the browser. */
+export function makePages(paper: MeasuredPaper, notes: readonly Footnote[]): Foot[] {
+  let tables = tablesToCut(paper); // that reach over the end of a page, or may do so
+  if (notes.length === 0 && tables.length === 0) return [];
+  const area = new NoteArea(paper, notes);
+  const window = new PageWindow(paper);
+  const feet: Foot[] = [];
+
+  let waiting = [...notes]; // their numbers stand further on
+  let carried: Footnote[] = []; // from the page before
+  for (let page = firstPage(); page !== undefined; page = firstPage()) {
+    window.moveToPage(page);
+    do fillPage();
+    while (waiting.length > 0 || carried.length > 0 || tables.some(isOpen));
+    tables = tables.filter((table) => !isBehind(table));
+    window.showAll();
+    paper.setHeight(undefined);
+  }
+  area.end();
+  return feet;
+
+  /**
+   * Cells beside one another may reach over several pages, and the first note may be a late one.
+   */
+  function firstPage(): number | undefined {
+    const cut = tables.filter((table) => new Set(pagesOf(table)).size > 1);
+    const pages = [...waiting.map(({ call }) => call), ...cut].map((each) => pagesOf(each)[0]!);
+    return pages.length > 0 ? Math.min(...pages) : undefined;
+  }
+
+  function pagesOf(element: Element): number[] {
+    return Array.from(element.getClientRects(), (part) => paper.pageOf(part));
+  }
+
+  function isOpen(table: HTMLTableElement): boolean {
+    return table.contains(window.start!);
+  }
+
+  function isBehind(table: HTMLTableElement): boolean {
+    return table.compareDocumentPosition(window.start!) === Node.DOCUMENT_POSITION_FOLLOWING;
+  }
+
+  function fillPage(): void {
+    const { start } = window;
+    let fitted = fitNotes(area, carried, notesAbove);
+    let end = window.end();
+    if (!end && window.showMore()) return fillPage(); // the page may hold more
+    if (window.isTooLow(end) && window.allowBreak()) {
+      fitted = fitNotes(area, carried, notesAbove);
+      end = window.end();
+    }
+    let foot = [...carried, ...fitted.notes];
+    if (window.isTooLow(end)) {
+      // What comes next needs more of the page than notes leave: they go to the next one.
+      fitted = { notes: notesAbove(0), height: 0 };
+      end = window.end();
+      if (window.isTooLow(end) && window.endHeading()) return fillPage();
+      carried = [...carried, ...fitted.notes];
+      foot = [];
+    } else carried = cutNotes(area, foot, fitted.height);
+    waiting = waiting.filter((note) => !fitted.notes.includes(note));
+    if (foot.length > 0) feet.push({ start, notes: foot, height: heightOfNotes(area, foot) });
+    if (end) return window.moveTo(end);
+    window.limitColumns();
+    tables = [];
+    // No note may wait for a number that is shown nowhere.
+    carried = [...carried, ...waiting.splice(0)];
+    if (carried.length > 0) window.addPage();
+  }
+
+  /** Leaves that height for notes, and gives those whose numbers stand on the page then. */
+  function notesAbove(height: number): Footnote[] {
+    paper.setHeight(paper.pageHeight - height);
+    const { page } = window;
+    const notes: Footnote[] = [];
+    for (const note of waiting) {
+      const [place] = note.call.getClientRects();
+      if (!place) break; // too far on to be laid out
+      if (paper.pageOf(place) <= page) notes.push(note);
+    }
+    return notes;
+  }
+}
+
+const mergedCell = ":scope > tbody > tr > [rowspan]:not([rowspan='1'])";
+
+/**
+ * In print a browser repeats the heading by itself, but not in the columns that show the pages on
+ * the screen. Where merged cells go on over a page, it prints the next row over their last lines.
+ */
+function tablesToCut({ content }: MeasuredPaper): HTMLTableElement[] {
+  return [...content.querySelectorAll("table")].filter(
+    (table) =>
+      !table.closest(`${columns}, td, th`) && (table.tHead || table.querySelector(mergedCell)),
+  );
+}

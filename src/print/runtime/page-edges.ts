@@ -1,0 +1,40 @@
+// The space around text where a page begins and ends.
+
+import { holdsBlocks } from "./page-end";
+
+/**
+ * For the block that a page begins with. Its own break has been made then. A margin at the top of
+ * a page vanishes, but not behind a forced break.
+ */
+export function placeAtTop(block: HTMLElement): void {
+  const forced = forcedBreaks(block);
+  for (const each of forced) each.style.breakBefore = "auto";
+  if (forced.length === 0) withoutTopMargin(block);
+}
+
+/** What begins a page by itself: the block, and the first in it or in its cells. */
+export function forcedBreaks(block: HTMLElement): HTMLElement[] {
+  const isForced = getComputedStyle(block).breakBefore === "column";
+  return [...(isForced ? [block] : []), ...firstWithin(block).flatMap(forcedBreaks)];
+}
+
+function firstWithin(block: HTMLElement): HTMLElement[] {
+  if (block instanceof HTMLTableElement) return [block.tBodies[0]!.rows[0]!];
+  if (block instanceof HTMLTableRowElement) return [...block.cells];
+  const first = (holdsBlocks(block) || block.matches("td, th")) && block.firstElementChild;
+  return first ? [first as HTMLElement] : [];
+}
+
+function withoutTopMargin(block: HTMLElement) {
+  block.style.marginTop = "0";
+  const first = holdsBlocks(block) && block.firstElementChild;
+  if (first) withoutTopMargin(first as HTMLElement);
+}
+
+/** Its last text reaches down to its end then, also when that stands in a list. False if it did. */
+export function withoutSpaceBelow({ lastElementChild: last }: Element): boolean {
+  if (!(last instanceof HTMLElement)) return false;
+  const hadSpace = last.style.marginBottom !== "0px";
+  last.style.marginBottom = "0";
+  return (holdsBlocks(last) && withoutSpaceBelow(last)) || hadSpace;
+}
