@@ -85,8 +85,14 @@ function like(...places: number[]): CodeOfCall {
 
 const likeAllBehindFirst: CodeOfCall = ([, ...others], codeOf) => firstCode(others.map(codeOf));
 
-/** As the one of these arguments that is chosen. What the formula itself writes has no format. */
-function likeChosen(choicesIn: (args: readonly Argument[]) => readonly Argument[]): CodeOfCall {
+/**
+ * As the one of these arguments that is chosen. What the formula itself writes has no format. Only IF
+ * and CHOOSE lead to cells, so that others need the IF that chooses the same.
+ */
+function likeChosen(
+  choicesIn: (args: readonly Argument[]) => readonly Argument[],
+  asIf?: (args: readonly Argument[]) => Argument,
+): CodeOfCall {
   return (args, codeOf, cells, whole) => {
     const choices = choicesIn(args).filter(
       ({ kind }) => !/number|string|boolean|missing/.test(kind),
@@ -95,7 +101,7 @@ function likeChosen(choicesIn: (args: readonly Argument[]) => readonly Argument[
       isReference(choice) ? [...cells(choice)] : codeOf(choice),
     );
     const calculated = choices.filter((choice) => !isReference(choice));
-    return codeOfOne(codes, cells, whole) ?? firstCode(calculated.map(codeOf));
+    return codeOfOne(codes, cells, asIf?.(args) ?? whole) ?? firstCode(calculated.map(codeOf));
   };
 }
 
@@ -119,6 +125,26 @@ const productOfAll: CodeOfCall = (args, codeOf) => args.map(codeOf).reduce(produ
 const one: Argument = { kind: "number", value: 1 };
 const zero: Argument = { kind: "number", value: 0 };
 const call = (name: string, ...args: Argument[]): Argument => ({ kind: "call", name, args });
+
+/** IF(a, b, IF(c, d, e)) of a, b, c, d and e. */
+function nestedIf([condition, choice, ...others]: readonly Argument[]): Argument {
+  if (!condition) return { kind: "missing" };
+  return choice ? call("IF", condition, choice, nestedIf(others)) : condition;
+}
+
+function switchAsIf([wanted, ...cases]: readonly Argument[]): Argument {
+  const isCase = (at: number) => at % 2 === 0 && at < cases.length - 1;
+  return nestedIf(
+    cases.map((part, at) =>
+      isCase(at) ? { kind: "binary", operator: "=", left: wanted!, right: part } : part,
+    ),
+  );
+}
+
+const unless =
+  (fault: string) =>
+  ([tried, other]: readonly Argument[]): Argument =>
+    nestedIf([call(fault, tried!), other!, tried!]);
 
 /** VLOOKUP searches the first column of its table, HLOOKUP the first row. */
 function likeFound(isColumn: boolean): CodeOfCall {
@@ -157,11 +183,11 @@ const functions: Partial<Record<string, CodeOfCall>> = {
 
   ...{
     IF: likeChosen(([, ...choices]) => choices),
-    IFERROR: likeChosen((choices) => choices),
-    IFNA: likeChosen((choices) => choices),
+    IFERROR: likeChosen((choices) => choices, unless("ISERROR")),
+    IFNA: likeChosen((choices) => choices, unless("ISNA")),
     CHOOSE: likeChosen(([, ...choices]) => choices),
-    IFS: likeChosen(behindConditions),
-    SWITCH: likeChosen(([, ...cases]) => behindConditions(cases)),
+    IFS: likeChosen(behindConditions, nestedIf),
+    SWITCH: likeChosen(([, ...cases]) => behindConditions(cases), switchAsIf),
   },
 
   // Payments show like the loan.

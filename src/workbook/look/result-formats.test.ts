@@ -67,6 +67,11 @@ test.each([
   ["=IF(C1>3,D2,A2)", "3"], // no day of the year 1900
   ["=IF(C1>5,D2,A2)", "12/31/2026"],
   ["=IF(C1>3,D2*2,A2)", "6"],
+  ["=SWITCH(D2,3,A1,4,C1)", "12/1/2026"],
+  ["=SWITCH(D2,5,A1,C1)", "$5"],
+  ["=IFS(D2>3,A1,D2=3,C1)", "$5"],
+  ["=IFERROR(C1/0,D1)", "15%"],
+  ["=IFERROR(A1,C1/0)", "12/1/2026"],
   ["=INDEX(D1:D2,MATCH(3,D1:D2,0))", "3"],
   ["=VLOOKUP(A2,A1:D2,4,FALSE)", "3"],
   ["=HLOOKUP(D1,A1:D2,2,FALSE)", "3"],
