@@ -33,7 +33,7 @@ import { checkFirstSave } from "./issues/check-first-save";
 import { checkResults, hasOldResults } from "./issues/check-results";
 import { importReason, type ImportIssues } from "./issues/import-issues";
 import { findObjectParts } from "./issues/worksheet-objects";
-import { isUncalculated, withMissingResults } from "./missing-results";
+import { hasAllResults, isUncalculated, withMissingResults } from "./missing-results";
 import { sharedStringsPart, worksheetPart } from "./package-structure";
 import { cellLooks } from "./sheet/cell-look";
 import { importCell, ImportedCells, type CellContext } from "./sheet/import-cells";
@@ -66,22 +66,32 @@ export function* importSteps(
     look,
     issues,
     hasOldResults: hasOldResults(book),
+    readsShared: hasOldResults(book),
     hasRichText: !!strings && descendants(strings, NS.sheet, "r").length > 0,
     textLength: 0,
   };
   yield;
-  const sheets = yield* importSheets(opened, context, ahead);
-  const read: WorkbookModel = {
-    kind: "workbook",
-    sheets,
-    date1904,
-    plainResults: true,
-    ...(Object.keys(defaultFormat).length > 0 && { defaultFormat }),
-  };
-  const complete = importNames(book, read, issues);
+  function* readModel(ahead?: ReadAhead<WorkbookModel>): Steps<WorkbookModel> {
+    const sheets = yield* importSheets(opened, context, ahead);
+    const read: WorkbookModel = {
+      kind: "workbook",
+      sheets,
+      date1904,
+      plainResults: true,
+      ...(Object.keys(defaultFormat).length > 0 && { defaultFormat }),
+    };
+    return importNames(book, read, issues);
+  }
+  let complete = yield* readModel(ahead);
   ahead?.model(complete);
   yield;
   const areOld = context.hasOldResults || isUncalculated(complete);
+  const hasShared = issues.has("shared, array, or dynamic-array formulas");
+  if (hasShared && !context.readsShared && (areOld || !hasAllResults(complete))) {
+    context.readsShared = true;
+    context.textLength = 0;
+    complete = yield* readModel();
+  }
   const calculated = yield* checkResults(book, complete, issues, areOld);
   if (context.hasRichText) issues.add("rich text within cells");
   const fitting = issues.size === 0 && (yield* withoutSpareResults(complete, checked));

@@ -33,11 +33,15 @@ test.each<[string, string, string, { calcPr?: string; others?: string }, unknown
   expect(shown(formula, result, file)).toBe(expected);
 });
 
-test("cells that share a formula are calculated like others", () => {
-  const first = '<c r="A1"><f t="shared" si="0" ref="A1:B1">A2*2</f><v>0</v></c>';
-  const second = '<c r="B1"><f t="shared" si="0"/><v>0</v></c>';
+test.each([
+  ["old ones", "<v>0</v>", old],
+  ["0", "<v>0</v>", ""],
+  ["none", "", ""],
+])("cells that share a formula are calculated like others, with %s stored", (_, result, calcPr) => {
+  const first = `<c r="A1"><f t="shared" si="0" ref="A1:B1">A2*2</f>${result}</c>`;
+  const second = `<c r="B1"><f t="shared" si="0"/>${result}</c>`;
   const rows = `<row r="1">${first}${second}</row><row r="2"><c r="A2"><v>3</v></c><c r="B2"><v>4</v></c></row>`;
   const sheets = { Data: `<sheetData>${rows}</sheetData>` };
-  const { cells } = importWorkbook(smallPackage({ sheets, afterSheets: old })).model.sheets[0]!;
+  const { cells } = importWorkbook(smallPackage({ sheets, afterSheets: calcPr })).model.sheets[0]!;
   expect([cells.A1!.value, cells.B1!.value]).toEqual([6, 8]);
 });

@@ -93,7 +93,7 @@ function* formulas(model: WorkbookModel): Generator<FormulaPlace & { cell: Works
     }
 }
 
-function hasAllResults(model: WorkbookModel): boolean {
+export function hasAllResults(model: WorkbookModel): boolean {
   for (const { cell } of formulas(model)) if (!hasResult(cell)) return false;
   return true;
 }

@@ -24,7 +24,8 @@ import type { CellLook } from "./cell-look";
 export type CellContext = SheetContext & {
   look: (style: string) => CellLook;
   issues: ImportIssues;
-  hasOldResults: boolean; // so that every cell needs its formula
+  hasOldResults: boolean;
+  readsShared: boolean; // where results are missing, every cell needs the formula that it shares
   hasRichText: boolean; // set when a text of several looks is met
   textLength: number; // of all cells so far
 };
@@ -69,7 +70,7 @@ export function importCell(
 ): void {
   const { row, col } = cellAddress(address);
   if (element && !element.children.every(isFormulaOrValue)) elementNames(element, found.names);
-  const own = context.hasOldResults ? withOwnFormula(cell, address, found) : cell;
+  const own = context.readsShared ? withOwnFormula(cell, address, found) : cell;
   found.add(address, row * gridColumns + col, readCell(own, context));
 }
 
