@@ -54,7 +54,13 @@ test.each([
   ["Bonn\t327.258", "327.258"], // people or degrees
   ["Bonn\t327.258\nBerlin\t3.755.251", 327_258],
   ["Bonn\t327.258\nBerlin\t0.125", 327.258],
+  ["Bonn\t327.258\nBerlin\t1.5e-07", 327.258],
 ])("to a German, the number in %j is %j", (text, value) => {
   const { cells } = readDelimited(Buffer.from(text)).model.sheets[0]!;
   expect(cells.B1!.value).toBe(value);
+});
+
+test.each(["3.27258e+05", "1E5"])("%s is a number in every country", (text) => {
+  const { cells } = readDelimited(Buffer.from(`Bonn\t${text}`)).model.sheets[0]!;
+  expect(cells.B1).toEqual({ value: text, type: "number" });
 });

@@ -41,6 +41,7 @@ export class ColumnHints {
 
   #addAmount(amount: string): void {
     this.#amounts.add(amount);
+    if (/\.\d+e[-+]?\d+$/i.test(amount)) this.#decimalSigns.add("."); // only programs write 1.5e-07
     const possible = ([".", ","] as const).flatMap(
       (sign) => amountParts(amount, sign, localSpelling.language) ?? [],
     );

@@ -15,11 +15,13 @@ export type Meaning = { value: number | boolean; code?: string };
 
 export class FieldReader {
   readonly #columns: Spellings[];
+  readonly #isForPeople: boolean;
   readonly #isByPrograms: boolean;
   readonly hasDecimalCommas: boolean; // in some of its columns
 
   /** `isForPeople` says that the signs are those of a country, if nothing else tells. */
   constructor(rows: readonly (readonly string[])[], { isForPeople = false } = {}) {
+    this.#isForPeople = isForPeople;
     const columns: ColumnHints[] = [];
     for (const fields of rows)
       fields?.forEach((field, column) => (columns[column] ??= new ColumnHints()).add(field));
@@ -53,8 +55,9 @@ export class FieldReader {
     if (possible.length === 1) return first;
     const other = typedValue(field, { spelling: possible[1]! });
     if (Number(first?.value) === Number(other?.value)) return first;
-    // Programs write 1.25 with a point, and some have a third digit for each number.
-    return this.#isByPrograms && isNumberText(field) ? { value: field } : undefined;
+    // Programs write 1.25 with a point, and some have a third digit for each number. Only they write 1E5.
+    const isByProgram = this.#isByPrograms || (!this.#isForPeople && /e/i.test(field));
+    return isByProgram && isNumberText(field) ? { value: field } : undefined;
   }
 }
 
