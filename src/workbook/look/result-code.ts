@@ -97,11 +97,14 @@ function likeChosen(
     const choices = choicesIn(args).filter(
       ({ kind }) => !/number|string|boolean|missing/.test(kind),
     );
-    const codes = choices.flatMap((choice) =>
-      isReference(choice) ? [...cells(choice)] : codeOf(choice),
-    );
-    const calculated = choices.filter((choice) => !isReference(choice));
-    return codeOfOne(codes, cells, asIf?.(args) ?? whole) ?? firstCode(calculated.map(codeOf));
+    const calculated: string[] = [];
+    const codes = choices.flatMap((choice) => {
+      if (isReference(choice)) return [...cells(choice)];
+      const code = codeOf(choice); // once: asked again, each level of others in it doubles the work
+      calculated.push(code);
+      return code;
+    });
+    return codeOfOne(codes, cells, asIf?.(args) ?? whole) ?? firstCode(calculated);
   };
 }
 
@@ -179,7 +182,10 @@ const functions: Partial<Record<string, CodeOfCall>> = {
   ...{ ABS: like(0), ROUND: like(0), ROUNDUP: like(0), ROUNDDOWN: like(0), TRUNC: like(0) },
   ...{ INT: like(0), CEILING: like(0), FLOOR: like(0) },
   // Of a shift through the night. What is left of a day is none.
-  MOD: ([number], codeOf) => (isDayCode(codeOf(number)) ? general : codeOf(number)),
+  MOD: ([number], codeOf) => {
+    const code = codeOf(number);
+    return isDayCode(code) ? general : code;
+  },
 
   ...{
     IF: likeChosen(([, ...choices]) => choices),

@@ -84,6 +84,14 @@ test.each([
   expect(shown(typed({ ...cells, F1: formula }), "F1")).toBe(text);
 });
 
+test.each([
+  ["IF(D2=1,D1*2,", "C1*2", ")"],
+  ["MOD(", "C1", ",9)"],
+])("a formula with fifty levels of %s is shown at once", (start, innermost, end) => {
+  const formula = "=" + start.repeat(50) + innermost + end.repeat(50);
+  expect(shown(typed({ ...cells, F1: formula }), "F1")).toMatch(/^\$/);
+});
+
 test("a formula goes on to show its result like its cells when those change", () => {
   const early = typed({ B1: "=A1+30", C1: "=B1+1" });
   const dated = typed({ A1: "12/1/2026" }, early);
