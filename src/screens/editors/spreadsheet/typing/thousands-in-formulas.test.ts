@@ -8,6 +8,7 @@ test.each([
   ["de-DE", "=1.250+300", taken],
   ["de-DE", '=SUMIF(A2:A9,">1.250")', taken],
   ["de-DE", '=A1*1.125&TEXT(A2,"0.000")', ""],
+  ["de-DE", "='Konto 1.250'!A1*2", ""],
   ["en-US", "=1.250+300", ""],
 ])("in %s, of %s is said: %s", (language, formula, sentence) => {
   expect(misreadThousand(formula, spellingIn(language))).toBe(sentence);

@@ -6,8 +6,8 @@ import { localSpelling } from "../../../../workbook/formats/local-spelling";
 /** Says so of a number that ends like none with decimals; the empty text for all other formulas. */
 export function misreadThousand(formula: string, { decimalSign } = localSpelling): string {
   if (decimalSign !== "," || !formula.startsWith("=")) return "";
-  const [, number] =
-    thousand.exec(formula.replace(/"[^"]*"/g, "")) ?? thousandInCondition.exec(formula) ?? [];
+  const calculation = formula.replace(/"[^"]*"|'[^']*'/g, ""); // without texts and names of worksheets
+  const [, number] = thousand.exec(calculation) ?? thousandInCondition.exec(formula) ?? [];
   if (!number) return "";
   const read = String(Number(number)).replace(".", ",");
   return `This formula takes ${number} for ${read}. Write ${number.replace(".", "")} if you mean that.`;
