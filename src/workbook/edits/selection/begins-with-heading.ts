@@ -17,8 +17,14 @@ export function beginsWithHeading(
     columns.map((column) => cells[column + (start.row + down)]),
   );
   if (first[0]?.format?.bold && !second[0]?.format?.bold) return true;
-  const isBelowHeading = above.every(hasContent);
-  return !isBelowHeading && !first.some((cell, at) => isEntry(cell, at === 0));
+  if (above.every(hasContent) || isEntry(first[0], true)) return false;
+  return isNumbered(first) || !first.some((cell) => isEntry(cell, false));
+}
+
+/** Above the names on the left stands a text, and above each day or week its number. */
+function isNumbered(cells: readonly (WorksheetCell | undefined)[]): boolean {
+  const numbers = cells.flatMap((cell) => (isEntry(cell, false) ? Number(cell!.value) : []));
+  return numbers.length > 2 && numbers.every((number, at) => number === numbers[0]! + at);
 }
 
 /** Years and days stand above many columns, though not above the names on the left. */
