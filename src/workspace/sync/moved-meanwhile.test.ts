@@ -131,6 +131,22 @@ test("what is trashed offline stays so when somebody renames the folder around i
     expect(computer.contents()).toEqual({ "Projects 2026": null, "Projects 2026/b.txt": "b" });
 });
 
+test("what is written anew after people have removed it on both sides stays", async () => {
+  const server = await serverForTest();
+  const one = new Computer(server, scratchFolder());
+  onTestFinished(() => one.close());
+  for (const name of ["a.txt", "b.txt"]) one.write(name, "from a template");
+  await one.sync();
+  for (const name of ["a.txt", "b.txt"]) {
+    await one.trash(name);
+    server.files.remove(`Tamwick Zezavav/${name}`);
+  }
+  one.write("a.txt", "from a template");
+  one.write("b.txt", "new");
+  for (let cycle = 0; cycle < 2; cycle += 1) expect((await one.sync()).news).toEqual([]);
+  expect(one.contents()).toEqual({ "a.txt": "from a template", "b.txt": "new" });
+});
+
 test.each([
   ["exchange their names", (one: Computer) => one.exchangeOutside("a.txt", "b.txt"), "b.txt"],
   [

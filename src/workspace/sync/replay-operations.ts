@@ -58,7 +58,10 @@ function movesToMake(
     const isHere = to !== null && local.has(to);
     // What was written to its old place since then is an edit of it. What was moved there isn't.
     const isEdited = local.has(source) && !newPlaces.has(source);
-    if (isHere && find(base.id, source)) moves.set(source, to);
+    const isThere = find(base.id, source) !== undefined;
+    if (isHere && isThere) moves.set(source, to);
+    // Gone on both sides: what somebody has written there since then is a new file.
+    else if (to === null && !row && !isThere) memory.forget(source);
     else if (to !== null || isEdited || row?.id !== base.id) memory.noteAway(source, undefined);
     else if (row.revision !== base.revision) {
       // It comes back as a new one. A cycle that ends before that leaves no lost file behind.
