@@ -1,6 +1,8 @@
 // Sizes of files as people read them.
 
-const oneDecimal = new Intl.NumberFormat(undefined, {
+import { numberLanguage } from "../core/model/user-language";
+
+const oneDecimal = new Intl.NumberFormat(numberLanguage, {
   minimumFractionDigits: 1,
   maximumFractionDigits: 1,
   useGrouping: false,

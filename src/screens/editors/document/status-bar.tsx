@@ -1,5 +1,6 @@
 // The line below the page.
 
+import { numberLanguage } from "../../../core/model/user-language";
 import { useDocument } from "./open-document";
 import "./status-bar.css";
 
@@ -9,7 +10,7 @@ export function StatusBar() {
   const zoom = useDocument(({ view }) => view.zoom);
   return (
     <footer className="status-bar" tabIndex={-1} role="group" aria-label="Status">
-      <span>{words.toLocaleString()} words</span>
+      <span>{words.toLocaleString(numberLanguage)} words</span>
       <span>{paper}</span>
       <span>{zoom}%</span>
     </footer>

@@ -3,6 +3,7 @@
 
 import { Plus } from "lucide-react";
 import { useEffect, useRef } from "react";
+import { numberLanguage } from "../../../core/model/user-language";
 import { scrollSideways } from "../../look/scroll-sideways";
 import { keepKeyboard } from "../keep-keyboard";
 import { openNewWorksheet } from "./dialogs/worksheet-dialogs";
@@ -52,5 +53,5 @@ function showTab(list: HTMLElement, index: number) {
 
 function SelectedCount() {
   const count = useWorkbook(({ selectedRange }) => selectedRange.count);
-  return <span className="selected-count">{count.toLocaleString()} selected</span>;
+  return <span className="selected-count">{count.toLocaleString(numberLanguage)} selected</span>;
 }

@@ -12,6 +12,7 @@ import {
   Trash2,
 } from "lucide-react";
 import { useRef, useState } from "react";
+import { numberLanguage } from "../../../core/model/user-language";
 import type { WorkspaceEntry } from "../../../core/model/workspace-files";
 import type { FilesLocation } from "../../editors/app/work-area/hosted-screens";
 import { IconButton } from "../../look/icon-button";
@@ -252,7 +253,7 @@ function positionText({ page, isLoading }: Listing): string {
   if (isLoading) return "Loading…";
   if (total === 0) return "0 entries";
   const [first, last, all] = [offset + 1, offset + items.length, total].map((count) =>
-    count.toLocaleString(),
+    count.toLocaleString(numberLanguage),
   );
   return `${first}–${last} of ${all} entries`;
 }

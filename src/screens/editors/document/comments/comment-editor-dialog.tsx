@@ -10,6 +10,7 @@ import {
   type FormEvent,
   type KeyboardEvent,
 } from "react";
+import { numberLanguage } from "../../../../core/model/user-language";
 import type { CommentBody, DocumentComment } from "../../../../documents/model/review-state";
 import {
   commentBody,
@@ -41,7 +42,7 @@ type CommentEditorDialogProps = {
 };
 
 const emptyBody: CommentBody = { type: "doc", content: [{ type: "paragraph" }] };
-const count = new Intl.NumberFormat();
+const count = new Intl.NumberFormat(numberLanguage);
 
 export function CommentEditorDialog(props: CommentEditorDialogProps) {
   const { comment, onClose, onWrite, onApply } = props;
