@@ -5,6 +5,7 @@
 import { readdirSync, statSync } from "node:fs";
 import path from "node:path";
 import { takeTurns } from "../turns";
+import { savedDirectoryProof } from "./folders/directory-generation";
 import { movedFiles } from "./moved-outside";
 import { isSameContent } from "./same-content";
 import { SyncMemory, type Places } from "./sync-memory";
@@ -62,7 +63,10 @@ export async function followFormerFiles(
 /** Nothing for one of another server or workspace, or one that can't be read: it only would help. */
 function savedMemory(places: Places): SyncMemory | undefined {
   try {
-    return new SyncMemory(places);
+    const memory = new SyncMemory(places);
+    for (const [folder, { id, parentId, identity, birthNs = null }] of memory.folders)
+      memory.folders.set(folder, { id, parentId, ...savedDirectoryProof({ identity, birthNs }) });
+    return memory;
   } catch {
     return undefined;
   }

@@ -850,6 +850,7 @@ test("a folder that was renamed while not paired stays one, whoever edits its fi
   await computer.sync();
   server.pairing.disconnect(computer.deviceId);
   computer.unpair();
+  nameDisk(computer.statePath);
   computer.moveOutside("Plan", "Plans");
   computer.write("Plans/a.txt", "edited here");
   server.files.save(`${folder}/Plan/b.txt`, "edited there");
@@ -974,14 +975,18 @@ test("the record of an older version is taken over", async () => {
   expect(server.files.text(`${folder}/Letters/a.txt`)).toBe("a");
 });
 
+/** As older states have it. */
+function nameDisk(statePath: string) {
+  const state = readFileSync(statePath, "utf8");
+  writeFileSync(statePath, state.replace(/(?<="identity":")/g, "77:"));
+}
+
 test("a disk that has another number after a start is still known", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("Notes/a.txt", "a");
   await computer.sync();
   computer.close();
-  const state = readFileSync(computer.statePath, "utf8");
-  // As states had it.
-  writeFileSync(computer.statePath, state.replace(/(?<="identity":")(\d+:)?/g, "77:"));
+  nameDisk(computer.statePath);
   await computer.restart();
   await computer.move("Notes", "Letters");
   expect((await computer.sync()).issues).toEqual([]);
