@@ -175,6 +175,7 @@ export async function playSeries(
       isAtOrBelow(other.toLowerCase(), place.toLowerCase());
     const isFree = !everywhere().some(isMeant);
     const before = textsEverywhere();
+    touch(place); // it may be written over
     await act();
     touch(place);
     for (const text of isFree ? textsEverywhere() : [])
