@@ -30,6 +30,7 @@ function splitTable({ block, isCut, cells: places }: TablePlace): HTMLTableEleme
     ),
   );
   const before = table.cloneNode() as HTMLTableElement;
+  table.style.breakBefore = "auto"; // the page that it began has become that of the part before
   before.append(table.querySelector("colgroup")!.cloneNode(true));
   if (table.tHead) {
     const copy = table.tHead.cloneNode(true) as HTMLElement;
