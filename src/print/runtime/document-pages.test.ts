@@ -339,3 +339,17 @@ test.each([0, 10])(
     expect(whole).toEqual(several(30, (i) => `${i + 10}.50`));
   },
 );
+
+test("a row that just fits stays on its page, also in the later parts of a table", async () => {
+  const spaced = (text: string, spaceAfter: number): CellNode => ({
+    type: "tableCell",
+    content: [styled({ spaceAfter }, text)],
+  });
+  const tables = several(5, (i): BlockNode[] => {
+    const cells = [spaced("one", 500), spaced("two", 500), spaced("three", 585 + i / 4)];
+    const rows = [headingCell("Heading"), ...cells, cell("fits"), spaced("five", 500)];
+    return [{ type: "table", content: rows.map((each) => row(each)) }, { type: "pageBreak" }];
+  });
+  for (const { text } of await printedPages(documentOf(...tables.flat())))
+    expect(text).toMatch(/^(Heading[^]*)?$/);
+});

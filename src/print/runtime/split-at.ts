@@ -64,6 +64,7 @@ function restOfRow(row: HTMLTableRowElement): HTMLTableRowElement {
 function restOfCell({ cell, rows }: CoveringCell, places: readonly Place[]): HTMLTableCellElement {
   const rest = cell.cloneNode() as HTMLTableCellElement;
   rest.rowSpan = rows;
+  rest.style.borderBottomStyle = ""; // only the part before has none
   cell.rowSpan -= rows;
   const place = places.find(({ block }) => cell.contains(block));
   if (place) {
