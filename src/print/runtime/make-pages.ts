@@ -26,7 +26,7 @@ export function makePages(paper: MeasuredPaper, notes: readonly Footnote[]): Foo
   for (let page = firstPage(); page !== undefined; page = firstPage()) {
     window.moveToPage(page);
     do fillPage();
-    while (waiting.length > 0 || carried.length > 0 || tables.some(isOpen));
+    while (waiting.length > 0 || carried.length > 0 || tables.some(isShown));
     tables = tables.filter((table) => !isBehind(table));
     window.showAll();
     paper.setHeight(undefined);
@@ -47,8 +47,9 @@ export function makePages(paper: MeasuredPaper, notes: readonly Footnote[]): Foo
     return Array.from(element.getClientRects(), (part) => paper.pageOf(part));
   }
 
-  function isOpen(table: HTMLTableElement): boolean {
-    return table.contains(window.start!);
+  /** On this page or soon behind it. To look for a later one, all pages have to be laid out anew. */
+  function isShown(table: HTMLTableElement): boolean {
+    return table.getClientRects().length > 0;
   }
 
   function isBehind(table: HTMLTableElement): boolean {
