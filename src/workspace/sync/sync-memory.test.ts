@@ -88,13 +88,15 @@ test("reading writes nothing, so that sync also starts on a full disk", () => {
   memory.files.set("a.txt", base(1));
   memory.save();
   const folder = path.dirname(place.statePath);
-  const looks = () => readdirSync(folder).map((name) => lstatSync(path.join(folder, name)));
+  const looks = () =>
+    readdirSync(folder).map((name) => {
+      const { ino, ctimeMs } = lstatSync(path.join(folder, name));
+      return { name, ino, ctimeMs };
+    });
   const before = looks();
   expect(new SyncMemory(place).files.has("a.txt")).toBe(true);
   new SyncMemory(place).useRules([{ path: "", mode: "off" }]);
-  expect(looks()).toEqual(
-    before.map((look) => ({ ...look, atime: expect.anything(), atimeMs: expect.anything() })),
-  );
+  expect(looks()).toEqual(before);
 });
 
 test.each([

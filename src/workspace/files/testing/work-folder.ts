@@ -81,12 +81,21 @@ export function noted(stateKey: string | null = null) {
  * must be the same after a file action, however it ended.
  */
 export function keptTexts(store: DocumentStore): string[] {
-  return readdirSync(store.workspace, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile() && !entry.parentPath.includes(".tamwick-save-"))
-    .map((entry) => {
-      const file = path.join(entry.parentPath, entry.name);
+  return filesBelow(store.workspace)
+    .map((file) => {
       const versions = readVersionEntries(store, file).map(({ previous }) => previous);
       return [file, ...versions].map((each) => readFileSync(each, "utf8")).join(" < ");
     })
     .sort();
+}
+
+/** Node's own recursive listing follows links, in some versions. */
+function filesBelow(folder: string): string[] {
+  return readdirSync(folder, { withFileTypes: true })
+    .filter(({ name }) => !name.startsWith(".tamwick-save-"))
+    .flatMap((entry) => {
+      const place = path.join(folder, entry.name);
+      if (entry.isDirectory()) return filesBelow(place);
+      return entry.isFile() ? [place] : [];
+    });
 }
