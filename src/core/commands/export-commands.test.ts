@@ -156,7 +156,8 @@ test.each([
   ["file:///etc/passwd", false],
   ["https://ada:secret@example.org/", false],
   ["javascript:alert(1)", false],
-  ["https://xn--a.org", false], // browsers take it for an address
+  ["https://xn--a.org/", true], // browsers take it for an address, and not every version of Node
+  ["https://ada:secret@xn--a.org/", false],
   [`https://example.org/${"a".repeat(4_000)}`, false],
 ])("a link is opened only where it leads to a page or a mail: %.40s", async (url, isOpened) => {
   const { run, shell } = testZezavav();

@@ -11,6 +11,7 @@ import {
   isDelimitedFormat,
   spreadsheetFormats,
 } from "../model/export-formats";
+import { normalLink, parseLink } from "../model/parse-link";
 import { choosePicture } from "./choose-picture";
 import { exportCopy, proposedCopy, writeCopy } from "./converted-copy";
 import type { Handlers } from "./handlers";
@@ -95,12 +96,9 @@ async function exportPivot(zezavav: Zezavav, id: string, model: WorkbookContent,
 }
 
 function openableLink(text: string): string {
-  try {
-    const { href, password, protocol, username } = new URL(text);
-    const isKnown = ["http:", "https:", "mailto:"].includes(protocol);
-    if (isKnown && !username && !password && href.length <= longestLink) return href;
-  } catch {
-    // What is no address gets the same answer.
-  }
-  throw new Error("This link cannot be opened.");
+  const { password, protocol = "", username } = parseLink(text) ?? {};
+  const isKnown = ["http:", "https:", "mailto:"].includes(protocol) && !username && !password;
+  const href = isKnown && normalLink(text);
+  if (!href || href.length > longestLink) throw new Error("This link cannot be opened.");
+  return href;
 }

@@ -1,7 +1,8 @@
 // Links in comments: HTTPS and email addresses, kept in the one form that the URL
 // standard gives them, so that equal links are equal texts.
 
-import { isSafeLink, longestLink, normalLink } from "../model/safe-link";
+import { normalLink } from "../../core/model/parse-link";
+import { isSafeLink, longestLink } from "../model/safe-link";
 
 /** The normalised link, or a sentence that says what is wrong with it. */
 export function commentLinkHref(value: unknown): string {
