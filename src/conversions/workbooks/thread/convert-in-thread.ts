@@ -8,14 +8,20 @@ import type { WorkbookReadResult } from "../../../workbook/model/read-result";
 import type { WorkbookModel } from "../../../workbook/model/workbook-model";
 import type { Answer, Conversion } from "./conversion-messages";
 
-const largestHeap = 256; // MiB, for a file that opens; buffers come on top
+/** In MiB, for a file that opens. Buffers come on top. */
+const memory = {
+  maxOldGenerationSizeMb: 256,
+  // A third of it may move at once into a heap that is full. Node has 16 MiB to spare there, and
+  // ends the whole process where they don't do. Node 24 would take more by itself.
+  maxYoungGenerationSizeMb: 48,
+};
 
 /** `program` is the built file of `conversion-program`. `longestRead` is in milliseconds. */
 export function spreadsheetThread(
   program: string,
   { longestRead = 9_000 } = {},
 ): Required<Pick<ConvertedReaders, "readSpreadsheetFormat">> & SpreadsheetConversions {
-  const limits = { resourceLimits: { maxOldGenerationSizeMb: largestHeap } };
+  const limits = { resourceLimits: memory };
   return {
     async readSpreadsheetFormat(bytes, extension, ahead) {
       let model: WorkbookModel | undefined;
