@@ -173,8 +173,9 @@ const lineOf = ({ items }: PrintedPage, word: string) =>
 
 test("a list in two columns counts on from page to page, also with notes", async () => {
   const items = several(20, (i) => item(numbered(i, { words: 150, note: 10 })));
-  const document = documentOf({ type: "orderedList", content: items });
-  const pages = await printedPages({ ...document, layout: { columns: 2 } });
+  const list = documentOf({ type: "orderedList", content: items });
+  const document = { ...list, layout: { columns: 2 } };
+  const pages = await printedPages(document);
   const numbers = pages.flatMap(({ text }) => text.match(/\d+(?=\.\s*first)/g) ?? []);
   expect(numbers).toEqual(several(20, (i) => `${i + 1}`));
 });
