@@ -160,6 +160,17 @@ test("gives a page no way around its private addresses, and no rights", async ()
   expect(heard).not.toHaveBeenCalled();
 });
 
+test("the mouse wheel pastes only into a text that is clicked", async () => {
+  seen.length = 0;
+  run(`const field = document.body.appendChild(document.createElement("textarea"));
+    const options = { bubbles: true, cancelable: true };
+    for (const [clicked, writing] of [[document.body, field], [field, document.body], [field, field]]) {
+      clicked.dispatchEvent(new PointerEvent("pointerup", { ...options, button: 1 }));
+      channel.send("seen", writing.dispatchEvent(new ClipboardEvent("paste", options)));
+    }`);
+  await eventually(() => expect(seen).toEqual([false, false, true]));
+});
+
 test("writes dates and numbers as the user's system does", async () => {
   run(
     `channel.send("seen", new Date(2026, 0, 31).toLocaleDateString("default", { month: "long" }))`,

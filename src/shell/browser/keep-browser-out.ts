@@ -35,6 +35,7 @@ type PageEvent = Key & {
   preventDefault(): void;
   stopImmediatePropagation(): void;
 };
+type TextElement = { contains(other: PageEvent["target"]): boolean };
 type PageWindow = Record<string, unknown> & {
   top: unknown;
   navigation?: { addEventListener(type: string, listener: (event: PageEvent) => void): void };
@@ -102,6 +103,28 @@ function keepBrowserOut(reportTo: string) {
     });
   }
   page.addEventListener("contextmenu", (event) => event.preventDefault());
+
+  // On Linux a click with the wheel pastes what was selected last, in any program, to wherever
+  // the keyboard is. It may do so only in the text that is clicked.
+  let wheelClick: { text: TextElement | null } | undefined;
+  page.addEventListener(
+    "pointerup",
+    ({ button, target }) => {
+      const text = target?.closest?.("input, textarea, [contenteditable]") as TextElement | null;
+      wheelClick = button === 1 ? { text } : undefined;
+      setTimeout(() => (wheelClick = undefined)); // the paste comes at once, or never
+    },
+    true,
+  );
+  page.addEventListener(
+    "paste",
+    (event) => {
+      if (!wheelClick || wheelClick.text?.contains(event.target)) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    true,
+  );
 
   // Links lead nowhere by themselves, whichever way they are clicked.
   for (const type of ["click", "auxclick"])
