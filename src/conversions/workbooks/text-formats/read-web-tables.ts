@@ -1,15 +1,15 @@
 // Opens the tables of a web page, each as a worksheet of its own.
 
 import { gridColumns } from "../../../core/model/cell-address";
+import { classFormats } from "../../../workbook/web-page/page-number-formats";
+import { webCell } from "../../../workbook/web-page/web-cell";
 import { htmlAttribute, parseHtml, type HtmlElement, type HtmlNode } from "../../parse-html";
 import { addCell, emptySheet } from "../cells/add-cell";
 import { hide } from "../cells/hidden-parts";
 import type { GridSheet, GridWorkbook } from "../grid-workbook";
 import { checkSheetCount } from "../sheet-count";
-import { classFormats } from "./page-number-formats";
 import { decodeTableText } from "./table-text";
 import { withReadTexts } from "../written/read-texts";
-import { webCell } from "./web-cell";
 
 /** Enough for as many cells as a workbook may have, with what pages put around their texts. */
 const maxNodes = 600_000;
@@ -20,7 +20,7 @@ export function readWebTables(bytes: Uint8Array): GridWorkbook {
   const tables = elementsNamed(page, "table");
   if (tables.length === 0)
     throw new Error("This web page has no table. The original file is unchanged.");
-  const formats = classFormats(elementsNamed(page, "style"));
+  const formats = classFormats(elementsNamed(page, "style").map(ownText));
   const read = tables.map((table, index) => readTable(table, `Sheet${index + 1}`, formats));
   // Pages arrange their parts with tables that hold nothing but other tables.
   const filled = read.filter(({ cells }) => cells.size > 0);
@@ -60,7 +60,7 @@ function readTable(
       while ((openRows[column] ?? 0) > rowIndex) column += 1;
       const columns = span(cell, "colspan");
       const rows = span(cell, "rowspan");
-      const value = webCell(cell, shownText(cell), formats);
+      const value = webCell((name) => htmlAttribute(cell, name), shownText(cell), formats);
       if (value) addCell(sheet, rowIndex, column, value);
       if (column >= gridColumns) break;
       if (columns > 1 || rows > 1)
@@ -112,6 +112,11 @@ function columnsOf(table: HtmlElement): HtmlElement[] {
     if (child.name === "col") return child;
     return child.name === "colgroup" ? columnsOf(child) : [];
   });
+}
+
+/** Of a style, which holds nothing else. */
+function ownText({ children }: HtmlElement): string {
+  return children.map((node) => (node.kind === "text" ? node.text : "")).join("");
 }
 
 const unseen = new Set(["comment", "script", "style", "template", "table", "title"]);

@@ -10,9 +10,9 @@ import {
   isPercentCode,
 } from "../../../workbook/formats/number-format";
 import { usedRange } from "../cells/used-range";
+import { withoutTexts } from "../../../workbook/formats/without-texts";
 import type { GridCell, GridSheet } from "../grid-workbook";
 import { shownText } from "./shown-text";
-import { withoutTexts } from "./without-texts";
 
 export function writeWebTable(sheet: GridSheet): Uint8Array {
   const { end } = usedRange(sheet.cells.keys());

@@ -15,6 +15,7 @@ import {
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
+import { formatCodeOf } from "../../../workbook/formats/named-formats";
 import { addCell, emptySheet } from "../cells/add-cell";
 import { charactersWide } from "../cells/column-width";
 import { isoDateNumber } from "../cells/date-number";
@@ -30,7 +31,7 @@ import type {
 import { checkNameCount, middleCell, storedName } from "../names/relative-names";
 import { formulaFromR1c1 } from "../r1c1-formula";
 import { checkSheetCount } from "../sheet-count";
-import { builtinNames, excel, formatCodeOf, ss } from "./excel-xml";
+import { builtinNames, excel, ss } from "./excel-xml";
 
 /** A cell as the file has it. Nearly all of a file is cells, so their elements don't stay. */
 type WrittenCell = {

@@ -190,6 +190,25 @@ test("copied cells keep their values, number formats and lines; a picture change
   expect(await editor.inputValue()).toBe(`50.00%\t"one\ntwo"\n1\t007`);
 });
 
+test("cells of other programs bring their exact values, not what they showed there", async () => {
+  const page = await browser.open(workbook());
+  await page.evaluate(() => {
+    const copied = new DataTransfer();
+    copied.setData("text/plain", "both\t\t1,234.57\t=text\n\t\t04/03/2026\t1.23457E+13\n");
+    copied.setData(
+      "text/html",
+      `<table><tr><td colspan=2 rowspan=2>both<td sdval="1234.5678" sdnum="1033;0;#,##0.00">1,234.57
+       <td x:str>=text<tr><td sdval="46085" sdnum="1033;0;DD/MM/YYYY">04/03/2026
+       <td x:num="12345678901234">1.23457E+13</table>`,
+    );
+    const options = { clipboardData: copied, bubbles: true, cancelable: true };
+    document.activeElement!.dispatchEvent(new ClipboardEvent("paste", options));
+  });
+  expect(await stored(page)).toMatchObject({ A1: "both", C1: 1234.5678, C2: 46085 });
+  expect(await cell(page, "D1").innerText()).toBe("=text");
+  expect(await cell(page, "D2").innerText()).toBe("12345678901234");
+});
+
 test("cutting and pasting moves a cell, and its formulas follow", async () => {
   const page = await browser.open(
     workbook({ cells: { A1: { value: 5 }, B1: { formula: "=A1*2" } } }),

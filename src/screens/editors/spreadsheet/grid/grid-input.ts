@@ -16,6 +16,7 @@ import { undoKey } from "../../../shortcut-key";
 import { cutCellsType, cutSelectedCells, forgetCutCells, pasteCutCells } from "../edits/cut-cells";
 import type { OpenWorkbook } from "../open-workbook";
 import { decimalKeyText } from "../typing/decimal-signs";
+import { cellsInPage } from "./cells-in-page";
 import { withRoomForNumbers } from "./room-for-numbers";
 
 /** For the grid element: `<div {...gridInput(workbook)}>`. */
@@ -103,7 +104,9 @@ function pasteClipboard(workbook: OpenWorkbook, event: ClipboardEvent) {
   if (isFromEditor(event)) return;
   event.preventDefault();
   const text = event.clipboardData.getData("text/plain");
-  const cells = event.clipboardData.getData(copiedCellsType);
+  const cells =
+    event.clipboardData.getData(copiedCellsType) ||
+    cellsInPage(event.clipboardData.getData("text/html"), text);
   if (!text && !cells) return; // a picture, for instance, may not clear the cell
   const cut = event.clipboardData.getData(cutCellsType);
   if (cut) return pasteCutCells(workbook, cut);
@@ -111,7 +114,7 @@ function pasteClipboard(workbook: OpenWorkbook, event: ClipboardEvent) {
 }
 
 /** Says when formulas were copied, whose results would look like formulas in their new place. */
-async function pasteCopiedCells(workbook: OpenWorkbook, text: string, cells: string) {
+async function pasteCopiedCells(workbook: OpenWorkbook, text: string, cells = "") {
   const { firstCell } = workbook;
   const hasResults = readCopiedCells(cells)?.some((row) => row.some(({ isResult }) => isResult));
   await workbook.submitEdit((model, { sheetIndex, read }) => {

@@ -1,42 +1,51 @@
 // What a cell of a web page holds. Pages that a spreadsheet program made tell the exact value
 // beside what the cell shows, each program in its own way.
 
-import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
-import { isElapsedCode } from "../../../workbook/formats/date-code";
-import { acceptedNumberFormatCode } from "../../../workbook/formats/validate-number-format-code";
-import { htmlAttribute, type HtmlElement } from "../../parse-html";
-import type { GridCell, GridValue } from "../grid-workbook";
-import { styledFormat } from "./page-number-formats";
-import { withoutTexts } from "./without-texts";
+import { isWorksheetError } from "../../formula/values/worksheet-error-codes";
+import { isElapsedCode } from "../formats/date-code";
+import { acceptedNumberFormatCode } from "../formats/validate-number-format-code";
+import { withoutTexts } from "../formats/without-texts";
+import { styledFormat, type PageElement } from "./page-number-formats";
+
+type StoredValue =
+  | { type: "number"; value: number }
+  | { type: "text"; value: string }
+  | { type: "boolean"; value: boolean }
+  | { type: "error"; value: string };
+
+export type WebCell = StoredValue & {
+  formatCode?: string;
+  isWritten?: true; // a text whose meaning is to be read
+};
 
 /** `text` is what the cell shows, `formats` are the number formats of its page by class. */
 export function webCell(
-  cell: HtmlElement,
+  cell: PageElement,
   text: string,
   formats: ReadonlyMap<string, string>,
-): GridCell | undefined {
+): WebCell | undefined {
   const formatCode = storedFormat(cell, formats);
-  const isMarked = formatCode === "@" || htmlAttribute(cell, "x:str") !== undefined;
-  const isText = isMarked && htmlAttribute(cell, "data-t") === undefined;
-  const value: GridCell | undefined = isText
+  const isMarked = formatCode === "@" || cell("x:str") !== undefined;
+  const isText = isMarked && cell("data-t") === undefined;
+  const value: WebCell | undefined = isText
     ? asText(text)
     : (exactValue(cell, text) ?? writtenText(text));
   const takesFormat = value && (value.type !== "text" || value.isWritten);
   return takesFormat && formatCode ? { ...value, formatCode } : value;
 }
 
-function asText(text: string): GridValue | undefined {
+function asText(text: string): StoredValue | undefined {
   return text === "" ? undefined : { type: "text", value: text };
 }
 
-function writtenText(text: string): GridCell | undefined {
+function writtenText(text: string): WebCell | undefined {
   return text === "" ? undefined : { type: "text", value: text, isWritten: true };
 }
 
 /** What some programs store beside the text that a cell shows. */
-function exactValue(cell: HtmlElement, text: string): GridValue | undefined {
-  const stored = htmlAttribute(cell, "data-v");
-  switch (htmlAttribute(cell, "data-t")) {
+function exactValue(cell: PageElement, text: string): StoredValue | undefined {
+  const stored = cell("data-v");
+  switch (cell("data-t")) {
     case "s":
       return { type: "text", value: stored ?? text };
     case "b":
@@ -44,11 +53,11 @@ function exactValue(cell: HtmlElement, text: string): GridValue | undefined {
     case "e":
       return isWorksheetError(text) ? { type: "error", value: text } : undefined;
   }
-  const error = htmlAttribute(cell, "x:err");
+  const error = cell("x:err");
   if (isWorksheetError(error)) return { type: "error", value: error };
-  const truth = htmlAttribute(cell, "x:bool") ?? text;
+  const truth = cell("x:bool") ?? text;
   if (/^(?:TRUE|FALSE)$/i.test(truth)) return { type: "boolean", value: /^t/i.test(truth) };
-  const written = stored ?? htmlAttribute(cell, "sdval") ?? htmlAttribute(cell, "x:num");
+  const written = stored ?? cell("sdval") ?? cell("x:num");
   const number = written ? Number(written.replace(/^([-\d]+),/, "$1.")) : NaN; // as in their country
   if (!Number.isFinite(number)) return undefined;
   // Errors are stored as 0 there, and TRUE as 1.
@@ -65,17 +74,17 @@ const isFailure = /^(?:#\p{L}[\p{L}/0]*[!?]?|\p{L}+:\d{3})$/u;
 
 const english = 9; // the lower bits of a language's number
 
-function storedFormat(cell: HtmlElement, formats: ReadonlyMap<string, string>): string | undefined {
-  const own = htmlAttribute(cell, "data-z") ?? styledFormat(cell, formats);
+function storedFormat(cell: PageElement, formats: ReadonlyMap<string, string>): string | undefined {
+  const own = cell("data-z") ?? styledFormat(cell, formats);
   const { code, isEnglish } = own ? { code: own, isEnglish: true } : storedCode(cell);
   if (code === "" || code === "@") return code || undefined;
   if (isNamed(code)) return undefined;
   return (isEnglish && acceptedNumberFormatCode(code)) || dateFormat(code) || numberFormat(code);
 }
 
-function storedCode(cell: HtmlElement): { code: string; isEnglish: boolean } {
+function storedCode(cell: PageElement): { code: string; isEnglish: boolean } {
   const [, cellLanguage, codeLanguage, code = ""] =
-    /^(\d*);(\d+);(.+)$/s.exec(htmlAttribute(cell, "sdnum") ?? "") ?? [];
+    /^(\d*);(\d+);(.+)$/s.exec(cell("sdnum") ?? "") ?? [];
   const language = Number(codeLanguage) || Number(cellLanguage);
   return { code, isEnglish: (language & 0x3ff) === english };
 }

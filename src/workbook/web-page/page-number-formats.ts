@@ -1,19 +1,17 @@
 // Excel writes number formats into the styles of a page, and so do many programs that make
 // pages for it: `mso-number-format:"0\\.00"`.
 
-import { htmlAttribute, type HtmlElement } from "../../parse-html";
-import { formatCodeOf } from "../xml-2003/excel-xml";
+import { formatCodeOf } from "../formats/named-formats";
 
 const longestStyle = 256 * 1024; // characters; the rest of a longer one isn't read
 
+/** An element of a page, by what its attributes say. */
+export type PageElement = (attribute: string) => string | undefined;
+
 /** By the classes of a page's cells. */
-export function classFormats(styles: readonly HtmlElement[]): Map<string, string> {
+export function classFormats(styles: readonly string[]): Map<string, string> {
   const formats = new Map<string, string>();
-  const text = styles
-    .flatMap(({ children }) => children.map((node) => (node.kind === "text" ? node.text : "")))
-    .join("\n")
-    .slice(0, longestStyle);
-  for (const rule of text.split("}")) {
+  for (const rule of styles.join("\n").slice(0, longestStyle).split("}")) {
     const [selector = "", declarations = ""] = rule.split("{");
     const format = formatIn(declarations);
     const name = /\.([\w-]+)\s*$/.exec(selector.slice(-100))?.[1];
@@ -24,11 +22,11 @@ export function classFormats(styles: readonly HtmlElement[]): Map<string, string
 
 /** The format of a cell by its own style or its class. */
 export function styledFormat(
-  cell: HtmlElement,
+  cell: PageElement,
   formats: ReadonlyMap<string, string>,
 ): string | undefined {
-  const own = formatIn(htmlAttribute(cell, "style") ?? "");
-  return own ?? formats.get(htmlAttribute(cell, "class") ?? "");
+  const own = formatIn(cell("style") ?? "");
+  return own ?? formats.get(cell("class") ?? "");
 }
 
 const declaration = /mso-number-format:\s*(?:"((?:[^"\\]|\\.)*)"|'((?:[^'\\]|\\.)*)'|([^;]+))/i;

@@ -1,0 +1,57 @@
+// Cells that another program has copied. Their text is what they showed, often rounded, and
+// its dates may be those of another country. The web page beside it tells the exact values.
+
+import { cellInputText } from "../../../../workbook/edits/cells/cell-input-text";
+import { clipboardRows } from "../../../../workbook/edits/cells/clipboard-text";
+import type { CopiedCell } from "../../../../workbook/edits/cells/copied-cells";
+import { longestPaste } from "../../../../workbook/edits/cells/paste-cells";
+import { formatFromCode } from "../../../../workbook/formats/number-format";
+import { classFormats } from "../../../../workbook/web-page/page-number-formats";
+import { webCell } from "../../../../workbook/web-page/web-cell";
+
+/** As `copyCells` gives them. Nothing for a page without a table, whose text is all there is. */
+export function cellsInPage(html: string, text: string): string | undefined {
+  if (!html || text.length > longestPaste) return undefined;
+  const page = new DOMParser().parseFromString(html, "text/html");
+  const table = page.querySelector("table");
+  if (!table) return undefined;
+  const styles = [...page.querySelectorAll("style")];
+  const formats = classFormats(styles.map(({ textContent }) => textContent));
+  const elements = cellElements(table);
+  const rows = clipboardRows(text).map((fields, row) =>
+    fields.map((shown, column) => copiedCell(elements[row]?.[column], shown, formats)),
+  );
+  return JSON.stringify(rows);
+}
+
+function copiedCell(
+  element: Element | undefined,
+  shown: string,
+  formats: ReadonlyMap<string, string>,
+): CopiedCell {
+  const cell =
+    element && webCell((name) => element.getAttribute(name) ?? undefined, shown, formats);
+  if (!cell || cell.isWritten) return { value: shown, isTyped: true };
+  const { type, value, formatCode } = cell;
+  if (formatCode) return { type, value, format: formatFromCode(formatCode) };
+  // A long number that is typed gets a format in which it shows whole.
+  return type === "number"
+    ? { value: cellInputText({ type, value }), isTyped: true }
+    : { type, value };
+}
+
+/** By row and column. Merged cells stand where they begin. */
+function cellElements({ rows }: HTMLTableElement): Element[][] {
+  const nextRows: number[] = []; // for each column, the first row that no cell from above covers
+  return [...rows].map(({ cells }, row) => {
+    const places: Element[] = [];
+    let column = 0;
+    for (const cell of cells) {
+      while (nextRows[column]! > row) column += 1;
+      places[column] = cell;
+      for (const end = column + cell.colSpan; column < end; column += 1)
+        nextRows[column] = row + cell.rowSpan;
+    }
+    return places;
+  });
+}
