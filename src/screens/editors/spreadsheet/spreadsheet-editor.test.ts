@@ -190,23 +190,55 @@ test("copied cells keep their values, number formats and lines; a picture change
   expect(await editor.inputValue()).toBe(`50.00%\t"one\ntwo"\n1\t007`);
 });
 
+/** As other programs and clipboard managers give it, without our own types. */
+async function pasteFromOutside(page: Page, text: string, html: string) {
+  await page.evaluate(
+    ([text, html]) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.setData("text/plain", text!);
+      clipboardData.setData("text/html", html!);
+      const options = { clipboardData, bubbles: true, cancelable: true };
+      document.activeElement!.dispatchEvent(new ClipboardEvent("paste", options));
+    },
+    [text, html],
+  );
+}
+
 test("cells of other programs bring their exact values, not what they showed there", async () => {
   const page = await browser.open(workbook());
-  await page.evaluate(() => {
-    const copied = new DataTransfer();
-    copied.setData("text/plain", "both\t\t1,234.57\t=text\n\t\t04/03/2026\t1.23457E+13\n");
-    copied.setData(
-      "text/html",
-      `<table><tr><td colspan=2 rowspan=2>both<td sdval="1234.5678" sdnum="1033;0;#,##0.00">1,234.57
-       <td x:str>=text<tr><td sdval="46085" sdnum="1033;0;DD/MM/YYYY">04/03/2026
-       <td x:num="12345678901234">1.23457E+13</table>`,
-    );
-    const options = { clipboardData: copied, bubbles: true, cancelable: true };
-    document.activeElement!.dispatchEvent(new ClipboardEvent("paste", options));
-  });
+  await pasteFromOutside(
+    page,
+    "both\t\t1,234.57\t=text\n\t\t04/03/2026\t1.23457E+13\n",
+    `<table><tr><td colspan=2 rowspan=2>both<td sdval="1234.5678" sdnum="1033;0;#,##0.00">1,234.57
+     <td x:str>=text<tr><td sdval="46085" sdnum="1033;0;DD/MM/YYYY">04/03/2026
+     <td x:num="12345678901234">1.23457E+13</table>`,
+  );
   expect(await stored(page)).toMatchObject({ A1: "both", C1: 1234.5678, C2: 46085 });
   expect(await cell(page, "D1").innerText()).toBe("=text");
   expect(await cell(page, "D2").innerText()).toBe("12345678901234");
+});
+
+test("cells take their exact values to other programs, and whole numbers all their digits", async () => {
+  const price = { value: 1234.5678, type: "number", format: { numberFormat: "number" } } as const;
+  const page = await browser.open(
+    workbook({ cells: { A1: price, B1: { value: 12345678901234, type: "number" } } }),
+  );
+  await cell(page, "A1").click();
+  await cell(page, "B1").click({ modifiers: ["Shift"] });
+  const copied = page.evaluate(
+    () =>
+      new Promise<string[]>((done) => {
+        const taken = ({ clipboardData }: ClipboardEvent) =>
+          done(["text/plain", "text/html"].map((type) => clipboardData!.getData(type)));
+        addEventListener("copy", taken, { once: true });
+      }),
+  );
+  await page.keyboard.press("Control+c");
+  const [text, html] = await copied;
+  expect(text).toBe("1234.57\t12345678901234");
+  await cell(page, "A2").click();
+  await pasteFromOutside(page, text!, html!);
+  expect(await stored(page)).toMatchObject({ A2: 1234.5678, B2: "12345678901234" });
 });
 
 test("cutting and pasting moves a cell, and its formulas follow", async () => {

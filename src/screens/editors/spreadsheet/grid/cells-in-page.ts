@@ -1,13 +1,35 @@
-// Cells that another program has copied. Their text is what they showed, often rounded, and
+// Cells on their way from and to other programs. Their text is what they show, often rounded, and
 // its dates may be those of another country. The web page beside it tells the exact values.
 
 import { cellInputText } from "../../../../workbook/edits/cells/cell-input-text";
 import { clipboardRows } from "../../../../workbook/edits/cells/clipboard-text";
-import type { CopiedCell } from "../../../../workbook/edits/cells/copied-cells";
+import { readCopiedCells, type CopiedCell } from "../../../../workbook/edits/cells/copied-cells";
 import { longestPaste } from "../../../../workbook/edits/cells/paste-cells";
-import { formatFromCode } from "../../../../workbook/formats/number-format";
+import {
+  formatFromCode,
+  isGeneral,
+  numberFormatCode,
+} from "../../../../workbook/formats/number-format";
+import type { CellType } from "../../../../workbook/model/workbook-model";
+import { cellMarkup } from "../../../../workbook/web-page/cell-markup";
 import { classFormats } from "../../../../workbook/web-page/page-number-formats";
 import { webCell } from "../../../../workbook/web-page/web-cell";
+
+/** `copied` is what `copyCells` gives. */
+export function pageOfCells(copied: string, texts: readonly (readonly string[])[]): string {
+  const rows = readCopiedCells(copied)!.map((cells, row) => {
+    const written = cells.map((cell, column) => cellMarkup(exactCell(cell), texts[row]![column]!));
+    return `<tr>${written.join("")}</tr>`;
+  });
+  return `<table>${rows.join("")}</table>`;
+}
+
+function exactCell({ value, type, format }: CopiedCell) {
+  if (value === undefined) return undefined;
+  const plainType = typeof value === "string" ? "text" : typeof value;
+  const formatCode = isGeneral(format) ? undefined : numberFormatCode(format);
+  return { value, type: type ?? (plainType as CellType), formatCode };
+}
 
 /** As `copyCells` gives them. Nothing for a page without a table, whose text is all there is. */
 export function cellsInPage(html: string, text: string): string | undefined {

@@ -11,12 +11,14 @@ import {
 import { clipboardText } from "../../../../workbook/edits/cells/clipboard-text";
 import { pasteCells } from "../../../../workbook/edits/cells/paste-cells";
 import { cellRange } from "../../../../workbook/edits/selection/cell-range";
+import { isGeneral } from "../../../../workbook/formats/number-format";
 import { rowPassesFilter } from "../../../../workbook/rules/filter";
 import { undoKey } from "../../../shortcut-key";
 import { cutCellsType, cutSelectedCells, forgetCutCells, pasteCutCells } from "../edits/cut-cells";
 import type { OpenWorkbook } from "../open-workbook";
 import { decimalKeyText } from "../typing/decimal-signs";
-import { cellsInPage } from "./cells-in-page";
+import type { SheetValues } from "../values/sheet-values";
+import { cellsInPage, pageOfCells } from "./cells-in-page";
 import { withRoomForNumbers } from "./room-for-numbers";
 
 /** For the grid element: `<div {...gridInput(workbook)}>`. */
@@ -69,8 +71,8 @@ function isTyped(event: KeyboardEvent): boolean {
 }
 
 /**
- * The texts as they show, and beside them the values for other cells of ours. Rows that the
- * filter hides stay out.
+ * The texts as they show, and beside them the values for other cells, of ours and of other
+ * programs. Rows that the filter hides stay out.
  */
 function copySelection(workbook: OpenWorkbook, event: ClipboardEvent) {
   if (isFromEditor(event)) return;
@@ -78,26 +80,35 @@ function copySelection(workbook: OpenWorkbook, event: ClipboardEvent) {
   try {
     const { model, sheetIndex, selection, values, isEditable } = workbook;
     const cells = copyCells(model, sheetIndex, selection, values.value);
-    const text = shownText(workbook);
+    const texts = shownTexts(workbook);
+    const isAlone = texts.flat().length === 1; // for letters, which need no table for it
     // Of a workbook that can't be changed, cutting takes a copy.
     const cut = event.type === "cut" && isEditable ? cutSelectedCells(workbook) : undefined;
     if (!cut) forgetCutCells();
-    event.clipboardData.setData("text/plain", text);
+    event.clipboardData.setData("text/plain", clipboardText(texts));
     if (cells) event.clipboardData.setData(copiedCellsType, cells);
+    if (cells && !isAlone) event.clipboardData.setData("text/html", pageOfCells(cells, texts));
     if (cut) event.clipboardData.setData(cutCellsType, cut);
   } catch (failure) {
     workbook.report(failure);
   }
 }
 
-function shownText({ sheet, selection, values }: OpenWorkbook): string {
+function shownTexts({ sheet, selection, values }: OpenWorkbook): string[][] {
   const { start, end, ids } = cellRange(selection);
   const width = end.col - start.col + 1;
   const rows: string[][] = [];
   for (let at = 0; at < ids.length; at += width)
     if (rowPassesFilter(sheet, start.row + at / width, values.value))
-      rows.push(ids.slice(at, at + width).map(values.text));
-  return clipboardText(rows);
+      rows.push(ids.slice(at, at + width).map((address) => copiedText(values, address)));
+  return rows;
+}
+
+/** A whole number takes all its digits along. Only the cell has no room for them. */
+function copiedText({ text, number, cellFormat }: SheetValues, address: string): string {
+  const whole = number(address);
+  const isWhole = Number.isSafeInteger(whole) && isGeneral(cellFormat(address));
+  return isWhole ? String(whole) : text(address);
 }
 
 function pasteClipboard(workbook: OpenWorkbook, event: ClipboardEvent) {
