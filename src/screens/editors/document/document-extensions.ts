@@ -94,7 +94,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     Deletion,
     Comment,
     TamwickReview.configure({ report }),
-    Entry,
+    Entry.configure({ report }),
     DeleteKey,
     EnterKey,
     EscapeKey,

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import type { Editor } from "@tiptap/core";
 import { CellSelection } from "@tiptap/pm/tables";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { InlineNode, RichDocument } from "../../../../documents/model/rich-document";
 import {
   cell,
@@ -120,7 +120,7 @@ test.each([
   ],
   [
     "pictures: only those that bring their bytes",
-    `<img src="https://a.org/b.png"><img src="data:image/png;base64,AAAA">` +
+    `<img src="data:image/png;base64,AAAA">` +
       `<img src="${smallPng.replace(",", ",\n")}" width="100%" height="9000" alt="a\nb">`,
     `<image{src:${smallPng},alt:a b}><paragraph>`,
   ],
@@ -205,6 +205,28 @@ test("writing goes on between a pasted picture and the one behind it", async () 
   expect(
     editor.state.doc.children.map(({ type, textContent }) => textContent || type.name),
   ).toEqual(["a", "image", "b", "image"]);
+});
+
+const elsewhere = `<img src="https://a.org/b.png">`;
+
+test.each([
+  ["a picture that was copied alone comes with its bytes", elsewhere, smallPng, smallPng],
+  ["one that is too large says so", elsewhere, "A".repeat(3e6), "up to 2 MiB."],
+  ["pictures left out of a text are told of", `<p>a</p>${elsewhere}`, smallPng, "were left out."],
+])("%s", async (_, html, source, outcome) => {
+  // The test's page knows no pictures.
+  vi.stubGlobal(
+    "Image",
+    class {
+      decode = async () => {};
+    },
+  );
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { editor, messages } = openEditor(blank);
+  const bytes = Buffer.from(source.split(",").at(-1)!, "base64");
+  paste(editor, html, "", [{ type: "image/png", arrayBuffer: async () => bytes }]);
+  const seen = () => [...messages, editor.state.doc.firstChild!.attrs.src].join(" ");
+  await vi.waitFor(() => expect(seen()).toContain(outcome));
 });
 
 test("plain text is pasted as it stands", async () => {

@@ -11,13 +11,14 @@ import { keepHiddenContent, shownContent } from "./hidden-content";
 import { withStylesInPlace } from "./page-styles";
 import { pasteBlocks } from "./paste-blocks";
 import { pasteIntoTable } from "./paste-into-table";
+import { pastePicture } from "./paste-picture";
 import { pasteWords, wordsOf } from "./paste-words";
 import { pastedText } from "./pasted-text";
 
-export const Entry = Extension.create({
+export const Entry = Extension.create<{ report: (message: string) => void }>({
   name: "entry",
   addProseMirrorPlugins() {
-    const { editor } = this;
+    const { editor, options } = this;
     const plugin = new Plugin({
       appendTransaction: keepHiddenContent,
       props: {
@@ -30,7 +31,8 @@ export const Entry = Extension.create({
         transformPastedHTML: withStylesInPlace,
         transformPasted: (slice, { state, dragging }) =>
           cleanPasted((dragging && wordsOf(slice)) || slice, state.doc),
-        handlePaste({ state, dispatch }, _, slice) {
+        handlePaste({ state, dispatch }, event, slice) {
+          if (pastePicture(editor, event, slice, options.report)) return true;
           const tr = takesWholeParagraphs(state, slice)
             ? state.tr.replaceSelection(new Slice(slice.content, 0, 0))
             : (pasteIntoTable(state, slice) ??
