@@ -218,6 +218,18 @@ test("cells of other programs bring their exact values, not what they showed the
   expect(await cell(page, "D2").innerText()).toBe("12345678901234");
 });
 
+test("tables of letters and web pages keep their rows, whatever lines are in them", async () => {
+  const page = await browser.open(workbook());
+  await pasteFromOutside(
+    page,
+    "Tea\nblack\n5",
+    `<style>td {}</style><table><tr><td><p>Tea</p> <p>black</p><td>5</table>`,
+  );
+  expect(await stored(page)).toEqual({ A1: "Tea\nblack", B1: "5" });
+  await pasteFromOutside(page, "Price\nTea\n5", "<p>Price</p><table><tr><td>Tea<td>5</table>");
+  expect(await stored(page)).toEqual({ A1: "Price", A2: "Tea", A3: "5", B1: "5" });
+});
+
 test("cells take their exact values to other programs, and whole numbers all their digits", async () => {
   const price = { value: 1234.5678, type: "number", format: { numberFormat: "number" } } as const;
   const page = await browser.open(

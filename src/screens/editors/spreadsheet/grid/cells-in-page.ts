@@ -39,8 +39,14 @@ export function cellsInPage(html: string, text: string): string | undefined {
   if (!table) return undefined;
   const styles = [...page.querySelectorAll("style")];
   const formats = classFormats(styles.map(({ textContent }) => textContent));
+  for (const style of styles) style.remove();
   const elements = cellElements(table);
-  const rows = clipboardRows(text).map((fields, row) =>
+  const lines = clipboardRows(text);
+  // Text editors and browsers begin a new line within a row, too.
+  const isTorn = lines.length !== elements.length;
+  if (isTorn && !isWholeContent(table, page)) return undefined;
+  const texts = isTorn ? elements.map((cells) => Array.from(cells, textOf)) : lines;
+  const rows = texts.map((fields, row) =>
     fields.map((shown, column) => copiedCell(elements[row]?.[column], shown, formats)),
   );
   return JSON.stringify(rows);
@@ -60,6 +66,24 @@ function copiedCell(
   return type === "number"
     ? { value: cellInputText({ type, value }), isTyped: true }
     : { type, value };
+}
+
+/** Tables in which a page arranges its parts are none of cells. */
+function isWholeContent(table: HTMLTableElement, { body }: Document): boolean {
+  const words = ({ textContent }: Node) => textContent!.replace(/\s/g, "");
+  const isOfCells = !table.querySelector("table") && table.querySelectorAll("td, th").length > 1;
+  return isOfCells && words(body) === words(table);
+}
+
+const lineEnd = "\v";
+
+function textOf(cell: Element | undefined): string {
+  if (!cell) return "";
+  for (const line of cell.querySelectorAll("br, p, div, li")) line.append(lineEnd);
+  return cell.textContent
+    .replace(/[^\S\v]+/g, " ")
+    .replace(/\s*\v\s*/g, "\n")
+    .trim();
 }
 
 /** By row and column. Merged cells stand where they begin. */
