@@ -29,11 +29,12 @@ export function documentTableColumnPercentages(table: TableNode): number[] | und
 export function documentTableWidthsWithin(table: TableNode, availableTwips: number): number[] {
   const proportions =
     documentTableColumnWidths(table) ?? new Array<number>(documentTableColumnCount(table)).fill(1);
-  const total = totalWidth(table.attrs?.wordTableWidth, sum(proportions), availableTwips);
+  const total = documentTableWidth(table.attrs?.wordTableWidth, sum(proportions), availableTwips);
   return documentTableGridFromProportions(proportions, total);
 }
 
-function totalWidth(
+/** How wide a table stands whose grid is as wide as given. */
+export function documentTableWidth(
   width: TableAttributes["wordTableWidth"],
   grid: number,
   availableTwips: number,

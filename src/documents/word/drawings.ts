@@ -7,3 +7,4 @@ export const drawingInText = `${drawing}/wordprocessingDrawing`;
 export const drawingPicture = `${drawing}/picture`;
 
 export const emuPerPixel = 9_525;
+export const twipsPerPixel = 15;

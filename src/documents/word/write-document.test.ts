@@ -171,6 +171,24 @@ test.each([
   expect(markup).toContain(`<wp:extent cx="${extent.replace("x", `" cy="`)}"/>`);
 });
 
+test("pictures fit their cell and their page, as they do in the window", async () => {
+  const picture = (width: number, height: number): BlockNode => ({
+    type: "image",
+    attrs: { src: smallPng, width, height },
+  });
+  const inCell: BlockNode = {
+    type: "table",
+    attrs: { wordTableMargins: { left: 5, right: 5 } },
+    content: [row({ type: "tableCell", content: [picture(600, 300)] }, cell("b"))],
+  };
+  const markup = await body(inCell, picture(500, 1664));
+  const sizes = [...markup.matchAll(/<wp:extent cx="(\d+)" cy="(\d+)"/g)];
+  expect(sizes.map(([, ...size]) => size.map((emu) => Math.round(Number(emu) / 9525)))).toEqual([
+    [299, 149], // half of the page without the margins
+    [250, 832],
+  ]);
+});
+
 test("pictures have ids of their own, also when they are alike", async () => {
   const picture: BlockNode = { type: "image", attrs: { src: smallPng } };
   const ids = (await body(picture, picture)).matchAll(/<wp:docPr id="(\d+)"/g);

@@ -17,7 +17,7 @@ import { writeComments } from "./write/comments";
 import { ListDefinitions } from "./write/list-definitions";
 import { wordPart } from "./write/markup";
 import { notesPart } from "./write/notes";
-import { textWidth, writeSection, type PageDetails } from "./write/section";
+import { columnRoom, writeSection, type PageDetails } from "./write/section";
 import { addCoreProperties, settingsPart } from "./write/settings";
 import { stylesPart, type HeadingLook } from "./write/styles";
 import { WordPackage } from "./write/word-package";
@@ -76,7 +76,7 @@ function writeParts(
     counts: { textRuns: 0, changes: 0, headings: 0, pictures: 0, contents: 0 },
   };
 
-  const body = writeBlocks(model.doc.content, { quotes: 0, width: textWidth(layout) }, writing);
+  const body = writeBlocks(model.doc.content, { quotes: 0, ...columnRoom(layout) }, writing);
   const section = writeSection(layout, target, page);
   target.addWordPart(
     "document.xml",

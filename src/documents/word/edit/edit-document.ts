@@ -21,7 +21,7 @@ import { freshParts } from "../write-document";
 import { stylesPart } from "../styles-root";
 import { wordPart } from "../write/markup";
 import { addWordPart } from "./add-parts";
-import { textWidth } from "../write/section";
+import { columnRoom } from "../write/section";
 import { editBlocks } from "./edit-blocks";
 import { editComments } from "./edit-comments";
 import { EditedNotes } from "./edit-notes";
@@ -68,7 +68,7 @@ export async function editImported(
     numbering: wordCommentNumbering(files, issues, allowedInText),
     newLists,
     plainText: plainText(edited),
-    width: textWidth(documentLayout(edited.layout)),
+    room: columnRoom(documentLayout(edited.layout)),
     hasOtherAnchors: !sameDocument(before, after),
   };
   try {

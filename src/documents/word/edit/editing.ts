@@ -9,6 +9,7 @@ import type { WordNumbering } from "../import/lists/numbering";
 import type { EditedNotes } from "./edit-notes";
 import type { Leaf, ListNode } from "./leaf-blocks";
 import type { NewLists } from "./new-lists";
+import type { Room } from "../write/section";
 import type { TextLook } from "./text-look";
 
 export type Editing = {
@@ -21,7 +22,7 @@ export type Editing = {
   newLists: NewLists;
   notes: EditedNotes;
   plainText: TextLook; // of text that says nothing of itself
-  width: number; // room for tables, in twips
+  room: Room; // for tables and pictures
   hasOtherAnchors: boolean; // comments may begin or end elsewhere than they did
 };
 

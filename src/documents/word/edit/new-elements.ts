@@ -28,7 +28,7 @@ import { relate } from "./add-parts";
 
 export function newElements(
   blocks: BlockNode[],
-  { files, width, formatting }: Editing,
+  { files, room, formatting }: Editing,
 ): XmlElement[] {
   if (blocks.some(({ type }) => type === "table") && !hasPlainDefault(formatting.styleMap))
     throw new NotInPlace("The file has a look for all tables.");
@@ -43,7 +43,7 @@ export function newElements(
     headings: [],
     counts: { textRuns: 0, changes: 0, headings: 0, pictures: 0, contents: 0 },
   };
-  const added = fragment(writeBlocks(blocks.map(withFormat), { quotes: 0, width }, writing));
+  const added = fragment(writeBlocks(blocks.map(withFormat), { quotes: 0, ...room }, writing));
   const { lists, footnotes, endnotes, counts } = writing;
   if (!lists.isEmpty || footnotes.length + endnotes.length + counts.headings > 0)
     throw new NotInPlace("Their lists, notes and headings reach beyond them.");

@@ -16,10 +16,11 @@ import { writePicture } from "./pictures";
 import { properties } from "./properties";
 import { runFormat } from "./run-properties";
 import { writeBibliography, writeContents } from "./reference-blocks";
+import type { Room } from "./section";
 import { writeTable } from "./tables";
 import type { Writing } from "./writing";
 
-type BlockPlace = Surroundings & { width: number }; // room for tables, in twips
+type BlockPlace = Surroundings & Room;
 
 export function writeBlocks(
   blocks: readonly BlockNode[] = [],
@@ -50,10 +51,10 @@ function writeBlock(block: BlockNode, place: BlockPlace, writing: Writing): stri
       return writeList(block, place, writing);
     case "table":
       return writeTable(block, place.width, (content, width) =>
-        writeBlocks(content, { quotes: 0, width }, writing),
+        writeBlocks(content, { quotes: 0, width, height: place.height }, writing),
       );
     case "image":
-      return writePicture(block, writing);
+      return writePicture(block, place, writing);
     case "pageBreak":
       return `<w:p><w:r><w:br w:type="page"/></w:r></w:p>`;
     case "horizontalRule":

@@ -4,22 +4,36 @@ import { escapeAttribute } from "../../../core/office/xml/write-xml";
 import { decodeBase64 } from "../../model/pictures/base64";
 import { checkPicture } from "../../model/pictures/picture-info";
 import type { ImageAttributes, ImageNode } from "../../model/rich-document";
-import { drawingInText, drawingMain, drawingPicture, emuPerPixel } from "../drawings";
+import {
+  drawingInText,
+  drawingMain,
+  drawingPicture,
+  emuPerPixel,
+  twipsPerPixel,
+} from "../drawings";
 import { justification, paragraph } from "./paragraphs";
+import type { Room } from "./section";
 import type { Writing } from "./writing";
 
 const widest = 600; // pixels: what fits between ordinary margins
 
-export function writePicture(picture: ImageNode, writing: Writing): string {
+/** No larger than the window and our own paper show it: Word would cut the rest off. */
+export function writePicture(picture: ImageNode, room: Room, writing: Writing): string {
   const { attrs } = picture;
   const { alt = "", textAlign } = attrs;
-  const { bytes, type, width, height } = drawnPicture(attrs);
+  const { bytes, type, ...drawn } = drawnPicture(attrs);
+  const share = Math.min(
+    1,
+    room.width / twipsPerPixel / drawn.width,
+    room.height / twipsPerPixel / drawn.height,
+  );
+  const [width, height] = [drawn.width * share, drawn.height * share];
   const id = (writing.counts.pictures += 1);
   const name = `image${id}.${type}`;
   writing.package.add(`word/media/${name}`, bytes);
   const link = writing.package.relate(writing.part, { type: "image", target: `media/${name}` });
 
-  const extent = `cx="${Math.round(width * emuPerPixel)}" cy="${height * emuPerPixel}"`;
+  const extent = `cx="${Math.round(width * emuPerPixel)}" cy="${Math.round(height * emuPerPixel)}"`;
   const text = escapeAttribute(alt);
   const properties = `id="${id}" name="${text || "Picture"}" descr="${text}" title="${text}"`;
   const markup =

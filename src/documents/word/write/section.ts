@@ -4,6 +4,8 @@ import { paperSize } from "../../../core/model/paper";
 import { documentPart } from "../../../core/office/office-kinds";
 import { wordColumnOptions } from "../../model/columns";
 import type { FullLayout } from "../../model/layout";
+import { paperPixels } from "../../model/paper-pixels";
+import { twipsPerPixel } from "../drawings";
 import { plainRun, word, wordPart, type Attributes } from "./markup";
 import { paragraph } from "./paragraphs";
 import { properties } from "./properties";
@@ -63,12 +65,17 @@ function distanceFromEdge(margin: number, original = NaN): number {
   return original >= 0 ? original : Math.min(usualDistance, Math.round(margin / 2));
 }
 
-/** The room for text in one column, in twips. */
-export function textWidth(layout: FullLayout): number {
+/** In twips: how wide text and tables may be in one column, and how high a picture. */
+export type Room = { width: number; height: number };
+
+export function columnRoom(layout: FullLayout): Room {
   const { width } = paperSize(layout.paper, layout.landscape);
   const room = inches(width - layout.left - layout.right);
   const { count = 1, space = 0 } = wordColumnOptions(layout).column ?? {};
-  return Math.floor((room - (count - 1) * space) / count);
+  return {
+    width: Math.floor((room - (count - 1) * space) / count),
+    height: paperPixels(layout).highestPicture * twipsPerPixel,
+  };
 }
 
 function addMargin(kind: "header" | "footer", content: string, target: WordPackage): string {

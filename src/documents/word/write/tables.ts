@@ -3,7 +3,7 @@
 
 import type { CellMargins, TableAttributes, TableNode } from "../../model/rich-document";
 import { documentCellMargins } from "../../tables/cell-margins";
-import { documentTableColumnWidths } from "../../tables/column-widths";
+import { documentTableColumnWidths, documentTableWidth } from "../../tables/column-widths";
 import { documentTableGridLayout, type TableGridEntry } from "../../tables/grid-layout";
 import { sum } from "../../tables/table-format";
 import { word, type Attributes } from "./markup";
@@ -18,10 +18,13 @@ export function writeTable(table: TableNode, width: number, writeCell: WriteCell
   const { columns, rows } = documentTableGridLayout(table);
   const ownWidths = documentTableColumnWidths(table);
   const widths = ownWidths ?? equalWidths(columns, width);
+  const stretch = documentTableWidth(attrs.wordTableWidth, sum(widths), width) / sum(widths);
 
   function writeEntry(entry: TableGridEntry): string {
     const { column, colspan, rowspan, continuation, cell } = entry;
     const room = sum(widths.slice(column, column + colspan));
+    const { left, right } = documentCellMargins(attrs, cell.attrs);
+    const textWidth = Math.max(1, Math.floor(room * stretch) - twips(left + right));
     const margins = cell.attrs?.wordCellMargins && documentCellMargins(attrs, cell.attrs);
     const format = properties("tcPr", {
       tcW: ownWidths && { w: room, type: "dxa" },
@@ -32,7 +35,7 @@ export function writeTable(table: TableNode, width: number, writeCell: WriteCell
     return word(
       "tc",
       {},
-      format + (continuation ? "<w:p/>" : closed(writeCell(cell.content, room))),
+      format + (continuation ? "<w:p/>" : closed(writeCell(cell.content, textWidth))),
     );
   }
 
