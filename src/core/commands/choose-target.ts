@@ -79,7 +79,8 @@ async function askForTarget(
     });
     if (chosen === undefined || !filter) return chosen;
     const extension = path.extname(chosen);
-    if (extension.length > 1) {
+    // A name may end like "Offer 1.2", "Minutes 01.02.2027" or "Letter to Dr. Smith".
+    if (/^\.[a-z]\w*$/i.test(extension)) {
       if (refusal && extension.toLowerCase() !== `.${filter.extension}`) throw new Error(refusal);
       return chosen;
     }

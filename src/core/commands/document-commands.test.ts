@@ -11,10 +11,10 @@ test("a new file gets its name, its extension and its place from the save dialog
   shell.answerDialog("chooseTarget", ({ path: proposed, filters }) => {
     expect(proposed).toBe(path.join(store.workspace, "Documents", "Untitled.txt"));
     expect(filters).toEqual([{ name: "TXT file", extensions: ["txt"] }]);
-    return path.join(store.workspace, "Documents", "Letter");
+    return path.join(store.workspace, "Documents", "Letter 1.2");
   });
   const view = await run("save", { id, model: text("Dear Ada") });
-  expect(view).toMatchObject({ name: "Letter.txt", dirty: false });
+  expect(view).toMatchObject({ name: "Letter 1.2.txt", dirty: false });
   expect(readFileSync(view!.path, "utf8")).toBe("Dear Ada");
   expect(window.sent.map(({ name }) => name)).toContain("zezavav:status");
 });
