@@ -8,7 +8,6 @@ import {
 } from "@tiptap/extension-list";
 import type { Node } from "@tiptap/pm/model";
 import { Plugin } from "@tiptap/pm/state";
-import { StarterKit } from "@tiptap/starter-kit";
 import type { CommentBody } from "../../../../documents/model/review-state";
 import { longestCommentText, validateCommentBody } from "../../../../documents/review/comment-body";
 import { commentLinkHref } from "../../../../documents/review/comment-link";
@@ -17,6 +16,7 @@ import { cleanPasted } from "../entry/clean-pasted";
 import { toRecord } from "../model/records";
 import { Strike, Subscript, Superscript } from "../schema/marks";
 import { textStyle } from "../schema/text-style";
+import { Toolkit } from "../schema/toolkit";
 import { tablesAsLines } from "./tables-as-lines";
 
 type CommentEditorOptions = {
@@ -34,7 +34,7 @@ export function createCommentEditor({ body, label, refused }: CommentEditorOptio
     element: null,
     injectCSS: false,
     extensions: [
-      StarterKit.configure({
+      Toolkit.configure({
         blockquote: false,
         bulletList: { keepMarks: true },
         code: false,

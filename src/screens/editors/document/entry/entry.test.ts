@@ -164,6 +164,8 @@ test.each([
   ["0. a", "<paragraph>0. a"],
   ["7. a", "<orderedList{start:7}><listItem><paragraph>a"],
   ["see https://example.org now", "<paragraph>see https://example.org now"],
+  ["5 * 3 * 2, a _ b _ c ~~ d ~~ e", "<paragraph>5 * 3 * 2, a _ b _ c ~~ d ~~ e"],
+  ["a *b* c", "<paragraph>a b[italic] c"],
 ])("typed %s gives %s", async (typed, expected) => {
   const opened = openEditor(blank);
   expect(shown(await checkEdit(opened, () => type(opened.editor, typed)))).toBe(expected);
