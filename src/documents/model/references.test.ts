@@ -1,6 +1,12 @@
 import { expect, test } from "vitest";
 import { documentOf, everything, heading, paragraph, text } from "../testing/documents";
-import { bibliographyLabel, citationLabel, referenceItems, validateReference } from "./references";
+import {
+  bibliographyLabel,
+  citationLabel,
+  referenceItems,
+  validateReference,
+  listedHeadings,
+} from "./references";
 
 test("collects what contents, notes and bibliographies list", () => {
   const { headings, notes, footnotes, citations } = referenceItems(everything.doc);
@@ -13,6 +19,11 @@ test("collects what contents, notes and bibliographies list", () => {
     "Curie (1911). Radioactivity. Gauthier.",
     "Noether (1918). Invariants.",
   ]);
+});
+
+test("contents list no heading without words", () => {
+  const headings = ["a", " ", "", "b"].map((title) => ({ level: 1, title }));
+  expect(listedHeadings(headings, 1).map(({ title }) => title)).toEqual(["a", "b"]);
 });
 
 test("a heading's title has its line breaks, and neither its notes nor deleted words", () => {

@@ -46,6 +46,14 @@ export function referenceItems(doc: RichDocumentNode): ReferenceItems {
   return { headings, notes, footnotes, citations: [...citations.values()] };
 }
 
+/** What contents with so many levels list. As in Word, a heading without words isn't among it. */
+export function listedHeadings<Heading extends { level: number; title: string }>(
+  headings: readonly Heading[],
+  levels: number,
+): Heading[] {
+  return headings.filter(({ level, title }) => level <= levels && title.trim() !== "");
+}
+
 /** Without deleted words: in a list, nothing would strike them out. */
 function titleOf({ content = [] }: HeadingNode): string {
   const isDeleted = ({ marks }: InlineNode) => marks?.some(({ type }) => type === "deletion");

@@ -21,6 +21,7 @@ import {
   noteLists,
   referenceItems,
   type ReferenceItems,
+  listedHeadings,
 } from "../../documents/model/references";
 import type { ReviewDisplay } from "../../documents/model/review-state";
 import type {
@@ -267,12 +268,10 @@ function bibliographyHtml({ references }: Page): string {
 }
 
 function contentsHtml(levels: number, { references }: Page): string {
-  const entries = references.headings
-    .filter(({ level }) => level <= levels)
-    .map(
-      ({ level, title, href }) =>
-        `<p style="margin-left:${(level - 1) * contentsIndent}pt"><a href="#${href}">${htmlEscape(title)}</a></p>`,
-    );
+  const entries = listedHeadings(references.headings, levels).map(
+    ({ level, title, href }) =>
+      `<p style="margin-left:${(level - 1) * contentsIndent}pt"><a href="#${href}">${htmlEscape(title)}</a></p>`,
+  );
   return `<section class="${contentsClass}"><h2>Contents</h2>${entries.join("")}</section>`;
 }
 

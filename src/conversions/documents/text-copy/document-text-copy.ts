@@ -8,6 +8,7 @@ import {
   noteLists,
   referenceItems,
   type ReferenceItems,
+  listedHeadings,
 } from "../../../documents/model/references";
 import type {
   BlockNode,
@@ -118,9 +119,9 @@ class TextLines {
   }
 
   #contents(levels: number, indent: string): string[] {
-    return this.#references.headings
-      .filter(({ level }) => level <= levels)
-      .map(({ level, title }) => indent + step.repeat(level - 1) + oneLine(title));
+    return listedHeadings(this.#references.headings, levels).map(
+      ({ level, title }) => indent + step.repeat(level - 1) + oneLine(title),
+    );
   }
 
   #inline(node: InlineNode): string {

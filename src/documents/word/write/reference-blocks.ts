@@ -1,7 +1,7 @@
 // The contents and the list of sources, as they are when the document is saved. Word
 // makes the contents anew when it opens the file.
 
-import { bibliographyLabel } from "../../model/references";
+import { bibliographyLabel, listedHeadings } from "../../model/references";
 import { plainRun, runText, word } from "./markup";
 import { paragraph, paragraphFormat } from "./paragraphs";
 import type { Writing } from "./writing";
@@ -17,7 +17,7 @@ export function writeContents(levels: number, { references, counts }: Writing): 
     `<w:r><w:fldChar w:fldCharType="separate"/></w:r>`;
   const end = `<w:r><w:fldChar w:fldCharType="end"/></w:r>`;
 
-  const listed = references.headings.filter(({ level }) => level <= levels);
+  const listed = listedHeadings(references.headings, levels);
   const entries = listed.map(({ level, title, href }, index) => {
     const link = word("hyperlink", { anchor: href, history: 1 }, `<w:r>${runText(title)}</w:r>`);
     const content = (index === 0 ? begin : "") + link + (index === listed.length - 1 ? end : "");

@@ -6,7 +6,7 @@ import type { Node } from "@tiptap/pm/model";
 import type { EditorView, NodeView } from "@tiptap/pm/view";
 import { sameValue } from "../../../../core/model/same-value";
 import { contentsClass } from "../../../../documents/model/page-breaks";
-import { bibliographyLabel } from "../../../../documents/model/references";
+import { bibliographyLabel, listedHeadings } from "../../../../documents/model/references";
 import { contentsIndent } from "../../../../documents/model/text-look";
 import { afterFrame } from "../../after-frame";
 import { documentSummary, type DocumentSummary } from "../model/document-summary";
@@ -30,9 +30,7 @@ const contents: ReferenceBlock = {
   heading: "Contents",
   hint: "Add headings to build your contents.",
   lines: ({ headings }, { attrs }) =>
-    headings
-      .filter(({ level }) => level <= attrs.levels)
-      .map(({ title, level }) => ({ text: title, level })),
+    listedHeadings(headings, attrs.levels).map(({ title, level }) => ({ text: title, level })),
 };
 
 const references: ReferenceBlock = {
