@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { drawChart } from "./chart-picture";
+import { chartSvg, drawChart } from "./chart-picture";
 
 const series = (...values: (number | null)[]) => ({
   labels: values.map((_, row) => `Row ${row}`),
@@ -63,4 +63,19 @@ test("long names that begin alike are shown from where they differ", () => {
   const picture = drawChart({ type: "bar", name: "Budget" }, { labels, series });
   for (const name of ["Dep…sales", "Dep…finance", "Stock", "Rev…2025", "Rev…2026"])
     expect(picture).toContain(`>${name}</text>`);
+});
+
+test("rows that the filter hides are in no chart", () => {
+  const rows = ["Month", "Jan", "Feb"].map((value, at) => [`A${at + 1}`, { value }]);
+  const sheet = {
+    name: "Sheet1",
+    cells: Object.fromEntries([...rows, ["B2", { value: 5 }], ["B3", { value: 7 }]]),
+    autoFilter: {
+      ref: "A1:B3",
+      columns: [{ column: 1, operator: "greaterThan" as const, values: ["6"] }],
+    },
+  };
+  const chart = { type: "bar" as const, name: "Sales", ref: "A1:B3" };
+  const picture = chartSvg({ kind: "workbook", sheets: [sheet] }, 0, chart);
+  expect(picture.match(/Jan|Feb/g)).toEqual(["Feb"]);
 });

@@ -1,16 +1,33 @@
 // Draws a chart as an SVG picture, for the screen and for print.
 
 import { cutText } from "../../core/model/text/cut-text";
+import { dataRange } from "../../formula/cell-address";
 import { chartData, type ChartData } from "../analysis/chart-data";
+import { RangeReader } from "../analysis/range-rows";
 import type { WorksheetChart } from "../model/analysis";
 import type { WorkbookModel } from "../model/workbook-model";
+import { rowPassesFilter } from "../rules/filter";
 
 /** In the order of the series, or of the slices of a pie. */
 export const chartColours = ["#2265ad", "#cf6929", "#2e875e", "#9958a3", "#b38c23", "#397e86"];
 
 /** Reads the current values. Fails only when they can't be read. */
 export function chartSvg(model: WorkbookModel, sheetIndex: number, chart: WorksheetChart): string {
-  return drawChart(chart, chartData(model, sheetIndex, chart));
+  const reader = new RangeReader(model);
+  const { labels, series } = chartData(model, sheetIndex, chart, reader);
+  // What the filter hides is in no chart of other programs, either.
+  const first = dataRange(chart.ref).start.row + 1;
+  const read = (address: string) => reader.read(sheetIndex, address)[0]![0];
+  const isShown = labels.map((_, at) =>
+    rowPassesFilter(model.sheets[sheetIndex]!, first + at, read),
+  );
+  return drawChart(chart, {
+    labels: labels.filter((_, at) => isShown[at]),
+    series: series.map(({ name, values }) => ({
+      name,
+      values: values.filter((_, at) => isShown[at]),
+    })),
+  });
 }
 
 export function drawChart({ type, name }: Omit<WorksheetChart, "ref">, data: ChartData): string {
