@@ -1,8 +1,9 @@
 // Reads what is typed into a cell. A leading apostrophe makes anything a text.
 
+import { cellName, parseCellRef } from "../../../formula/cell-address";
 import { safeZezavavFormula } from "../../../functions/formula-policy";
 import type { CellFormat, WorkbookModel, WorksheetCell } from "../../model/workbook-model";
-import { isPercentFormat } from "../../formats/number-format";
+import { formatFromCode, isPercentFormat, numberFormatCode } from "../../formats/number-format";
 import { withEnteredCells, withUncheckedCells } from "./entered-cells";
 import { typedFormat } from "./typed-format";
 import { type Typing, typedValue } from "./typed-value";
@@ -64,8 +65,29 @@ export function withHalfTypedText(
 }
 
 function typedCell(model: WorkbookModel, sheetIndex: number, address: string, text: string) {
-  const before = model.sheets[sheetIndex]?.cells[address];
-  return new Map([[address, handTypedCell(text, before, model)]]);
+  const { cells = {} } = model.sheets[sheetIndex] ?? {};
+  const before = cells[address];
+  const { row, col } = parseCellRef(address)!;
+  const above = cells[cellName(row - 1, col)];
+  const typed = monthBelow(above, text, before, model) ?? handTypedCell(text, before, model);
+  return new Map([[address, typed]]);
+}
+
+/** Below Mar 26, which is a month, Apr 26 is one too, and no day of this year. */
+function monthBelow(
+  above: WorksheetCell | undefined,
+  text: string,
+  before: WorksheetCell | undefined,
+  typing: Typing,
+): WorksheetCell | undefined {
+  if (!/^\p{L}+\.?[ -]\d\d$/u.test(text)) return undefined;
+  const code = [before, above]
+    .map((cell) => numberFormatCode(cell?.format ?? {}))
+    .find((code) => /^m{3,4}[- ]+y+$/i.test(code.replace(/\[[^\]]*\]|\\|;.*/g, "")));
+  if (!code) return undefined;
+  const format = { ...before?.format, ...formatFromCode(code) };
+  const month = parseCellInput(`1 ${text}`, { ...before, format }, typing);
+  return month.type === "number" ? month : undefined;
 }
 
 /** Nobody types the percent sign again where the cell shows it: 19 and 0.19 are both 19%. */
