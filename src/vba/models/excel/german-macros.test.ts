@@ -28,7 +28,7 @@ const model: WorkbookModel = {
           format: custom("#,##0"),
         },
         A3: { value: 46_085, type: "number", format: { numberFormat: "date" } },
-        A4: { value: 46_085.5, type: "number", format: custom("dd/mm/yyyy hh:mm") },
+        A4: { value: 46_085.5, type: "number", format: custom("dd.mm.yyyy hh:mm") },
       },
     },
   ],
@@ -38,8 +38,9 @@ test.each([
   ['CDbl(Range("A1").Text)', "12.5"],
   ['Val(Range("A1").Text) * 2', "25"],
   ['CDbl(Range("A2").Text)', "1250"],
-  ['CDate(Range("A3").Text) = Range("A3").Value', "True"],
-  ['CDate(Range("A4").Text) = Range("A4").Value', "True"],
+  ['Left(Range("A3").Text, 2) & Month(Range("A3").Value)', "043"],
+  ['"Report " & Range("A4").Text', "Report 04.03.2026 12:00"],
+  ['CDate(Range("A4").Text)', "13: Type mismatch"], // and not another day
 ])("%s is %s", (expression, expected) => {
   expect(outcome(`MsgBox ${expression}`, { model })).toBe(expected);
 });
