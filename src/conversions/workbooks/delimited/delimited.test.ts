@@ -205,6 +205,16 @@ test("what is added to a bank's file is written like the rest of it", () => {
   ]);
 });
 
+test.each([
+  ["1.234,5", "1.250,5;1250;7,25"],
+  ['"1234,5"', '"1250,5",1250,"7,25"'],
+  ["1,23,456.5", '"1,250.5",1250,7.25'],
+])("numbers are written like %s, by which older workbooks tell their signs", (example, line) => {
+  const format = { numberFormat: "custom", formatCode: "#,##0.0", written: example } as const;
+  const cells = { A1: { value: 1250.5, format }, B1: { value: 1250 }, C1: { value: 7.25 } };
+  expect(written(workbook(cells)).trim()).toBe(line);
+});
+
 function workbook(cells: Record<string, WorksheetCell>, more = {}): WorkbookModel {
   return { kind: "workbook", sheets: [{ name: "Data", cells, ...more }] };
 }

@@ -17,7 +17,7 @@ import type {
   WorksheetModel,
   WrittenNumber,
 } from "../../../workbook/model/workbook-model";
-import { numberLike, readLike, truthLike } from "../written/written-signs";
+import { numberLike, readLike, signsOf, truthLike } from "../written/written-signs";
 
 export class FieldTexts {
   readonly #model: WorkbookModel;
@@ -85,10 +85,6 @@ export class FieldTexts {
     }
     return this.#known.get(key);
   }
-}
-
-function signsOf(format: CellFormat | undefined): WrittenNumber | undefined {
-  return typeof format?.written === "object" ? format.written : undefined;
 }
 
 function keyOf(address: string, format: CellFormat | undefined): string {

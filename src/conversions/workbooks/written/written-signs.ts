@@ -3,7 +3,11 @@
 
 import type { DecimalSign } from "../../../functions/text/amount-parts";
 import { typedValue } from "../../../workbook/edits/cells/typed-value";
-import type { NumberSigns } from "../../../workbook/model/workbook-model";
+import type {
+  CellFormat,
+  NumberSigns,
+  WrittenNumber,
+} from "../../../workbook/model/workbook-model";
 import { isDateCode } from "../../../workbook/formats/date-code";
 import { formatExcelCode } from "../../../workbook/formats/format-excel-code";
 import { logicalWords } from "../../../workbook/formats/date-languages";
@@ -22,6 +26,19 @@ export function signsIn(field: string, decimalSign: DecimalSign): NumberSigns {
   if (/\d,\d\d,\d{3}/.test(field)) return { decimalSign, groupSign: ",", hasLakhs: true };
   const [, sign = ""] = /\d([\s.,'’])\d{3}(?!\d)/.exec(field) ?? [];
   return { decimalSign, groupSign: sign === decimalSign ? "" : sign };
+}
+
+/** Those of the text file from which a format came. Older workbooks have an example, such as 1.234,5. */
+export function signsOf({ written }: CellFormat = {}): WrittenNumber | undefined {
+  if (typeof written !== "string") return written;
+  const [, quote, groupSign, lakhs, decimalSign] =
+    /^("?)1([\s.,'’]?)(?:234|(23,456))([.,])5"?$/.exec(written) ?? [];
+  if (!decimalSign) return undefined;
+  return {
+    ...{ decimalSign: decimalSign as DecimalSign, groupSign: groupSign! },
+    ...(lakhs && { hasLakhs: true }),
+    ...(quote && { isQuoted: true }),
+  };
 }
 
 /** A number, or its plain text, as the cell shows it, with these signs. */
