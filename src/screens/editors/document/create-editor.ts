@@ -16,7 +16,8 @@ export function createEditor(
     extensions: documentExtensions(services),
     editable,
     injectCSS: false,
-    // They would take underscores and asterisks out of what is pasted.
+    // They would make a list of "- 5 °C", and take the signs out of "> 100 pieces" and "5 * 3 * 2".
+    enableInputRules: false,
     enablePasteRules: false,
     enableCoreExtensions: {
       delete: false, // it watches for deletions that nobody here asks about

@@ -3,6 +3,7 @@
 import type { Extensions } from "@tiptap/core";
 import { TableKit } from "@tiptap/extension-table";
 import { TextAlign } from "@tiptap/extension-text-align";
+import { StarterKit } from "@tiptap/starter-kit";
 import type { RichDocument } from "../../../documents/model/rich-document";
 import { FormatText } from "./edits/format-text";
 import { UndoSteps } from "./edits/undo-steps";
@@ -31,7 +32,7 @@ import { Comment, Deletion, Insertion } from "./schema/review-marks";
 import { Table, TableCell, TableHeader } from "./schema/tables";
 import { CodeBlock, ListItem, OrderedList } from "./schema/text-blocks";
 import { textStyle } from "./schema/text-style";
-import { Toolkit } from "./schema/toolkit";
+import { CaretInLine } from "./selection/caret-in-line";
 import { DropInPlace } from "./selection/drop-in-place";
 import { LighterChanges } from "./selection/lighter-changes";
 import { RoomToWrite } from "./selection/room-to-write";
@@ -48,7 +49,7 @@ export type EditorServices = {
 export function documentExtensions({ report, latestModel }: EditorServices): Extensions {
   return [
     DocumentNode,
-    Toolkit.configure({
+    StarterKit.configure({
       document: false,
       paragraph: false,
       heading: false,
@@ -105,6 +106,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     ScrollWhileSelecting,
     SelectAnew,
     DropInPlace,
+    CaretInLine,
     UndoSteps,
     ModelGuard.configure({ report, latestModel }),
     LighterChanges, // after the guard, which may refuse a change

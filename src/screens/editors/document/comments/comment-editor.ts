@@ -8,6 +8,7 @@ import {
 } from "@tiptap/extension-list";
 import type { Node } from "@tiptap/pm/model";
 import { Plugin } from "@tiptap/pm/state";
+import { StarterKit } from "@tiptap/starter-kit";
 import type { CommentBody } from "../../../../documents/model/review-state";
 import { longestCommentText, validateCommentBody } from "../../../../documents/review/comment-body";
 import { commentLinkHref } from "../../../../documents/review/comment-link";
@@ -16,7 +17,6 @@ import { cleanPasted } from "../entry/clean-pasted";
 import { toRecord } from "../model/records";
 import { Strike, Subscript, Superscript } from "../schema/marks";
 import { textStyle } from "../schema/text-style";
-import { Toolkit } from "../schema/toolkit";
 import { tablesAsLines } from "./tables-as-lines";
 
 type CommentEditorOptions = {
@@ -33,8 +33,11 @@ export function createCommentEditor({ body, label, refused }: CommentEditorOptio
   return new Editor({
     element: null,
     injectCSS: false,
+    // As in documents, all signs stay that are typed or pasted.
+    enableInputRules: false,
+    enablePasteRules: false,
     extensions: [
-      Toolkit.configure({
+      StarterKit.configure({
         blockquote: false,
         bulletList: { keepMarks: true },
         code: false,
@@ -100,6 +103,7 @@ function isInLink(target: EventTarget | null): boolean {
 // ── What a comment may hold ──────────────────────────────────────────────────
 
 const OrderedList = ToolkitOrderedList.extend({
+  addProseMirrorPlugins: () => [], // it would make a list of a pasted "3. May"
   addAttributes: () => ({
     start: {
       default: 1,

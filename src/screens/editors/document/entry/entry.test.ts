@@ -161,14 +161,16 @@ test("refuses what can't be saved as a whole, and says why", async () => {
 });
 
 test.each([
-  ["0. a", "<paragraph>0. a"],
-  ["7. a", "<orderedList{start:7}><listItem><paragraph>a"],
-  ["see https://example.org now", "<paragraph>see https://example.org now"],
-  ["5 * 3 * 2, a _ b _ c ~~ d ~~ e", "<paragraph>5 * 3 * 2, a _ b _ c ~~ d ~~ e"],
-  ["a *b* c", "<paragraph>a b[italic] c"],
-])("typed %s gives %s", async (typed, expected) => {
+  "> 100 pieces",
+  "# 12",
+  "- 5 °C",
+  "1. May",
+  "--- ",
+  "5 * 3 * 2 in __init__ or `a`, see https://example.org now",
+])("typed %s stays as it is", async (typed) => {
   const opened = openEditor(blank);
-  expect(shown(await checkEdit(opened, () => type(opened.editor, typed)))).toBe(expected);
+  const after = await checkEdit(opened, () => type(opened.editor, typed));
+  expect(shown(after)).toBe(`<paragraph>${typed}`);
 });
 
 test.each([

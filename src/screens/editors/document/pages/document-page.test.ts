@@ -488,6 +488,14 @@ test("typing goes on at its place after each dialog, also below a table of conte
   }
 });
 
+test("words stand below what is put at the start of a new document", async () => {
+  await open(documentOf(paragraph("")));
+  await button("Insert").click();
+  await button("Horizontal line").click();
+  await page.keyboard.type("a");
+  expect(await surface().evaluate(({ innerHTML }) => innerHTML)).toMatch(/^<hr.*<p[^>]*>a<\/p>$/);
+});
+
 test("a click anywhere on the page writes at the nearest place, and a drag selects only text", async () => {
   const note = { type: "footnote", attrs: { text: "a note" } } as const;
   const last: BlockNode = { type: "table", content: [row(cell("last"))] };

@@ -6,15 +6,14 @@ import { Link as ToolkitLink } from "@tiptap/extension-link";
 import { Strike as ToolkitStrike } from "@tiptap/extension-strike";
 import { isDocumentLink } from "../../../../documents/model/mark-rules";
 import { plainText } from "./plain-text";
-import { withCloseSigns } from "./toolkit";
 
 /** Comments and tracked changes must find hold on program text too. */
-export const Code = withCloseSigns(ToolkitCode.extend({ excludes: "code" }));
+export const Code = ToolkitCode.extend({ excludes: "code" });
 
-export const Strike = withCloseSigns(
+export const Strike = ToolkitStrike.extend({
   // Ctrl+Shift+S is "Save as" here.
-  ToolkitStrike.extend({ addKeyboardShortcuts: () => ({}) }),
-);
+  addKeyboardShortcuts: () => ({}),
+});
 
 /** Text of a link that a document may not hold is read as plain text. */
 export const Link = ToolkitLink.extend({

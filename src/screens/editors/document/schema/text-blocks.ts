@@ -2,7 +2,6 @@
 // list item may begin with a table, and program text may be bold, commented and
 // broken into lines.
 
-import { wrappingInputRule } from "@tiptap/core";
 import { CodeBlock as ToolkitCodeBlock } from "@tiptap/extension-code-block";
 import {
   ListItem as ToolkitListItem,
@@ -21,16 +20,6 @@ export const OrderedList = ToolkitOrderedList.extend({
         listStart(Number.parseInt(list.getAttribute("start") ?? "1")),
     },
   }),
-  /** Other numbers, such as "0. ", stay text. */
-  addInputRules() {
-    const rule = wrappingInputRule({
-      find: /^(100000|[1-9]\d{0,4})\.\s$/,
-      type: this.type,
-      getAttributes: ([, number]) => ({ start: Number(number) }),
-      joinPredicate: ([, number], list) => list.attrs.start + list.childCount === Number(number),
-    });
-    return [rule];
-  },
   // Plain text is pasted as it is, also where it begins with a number.
   addProseMirrorPlugins: () => [],
 });
