@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { smallWorkbook, type TypedCells } from "../../calculation/testing/small-workbook";
-import { totalsWithout } from "./left-out-number";
+import { chartsWithout, totalsWithout } from "./left-out-number";
 
 type Line = (string | number)[];
 
@@ -61,4 +61,25 @@ test("a total of a table's column may stand anywhere", () => {
   model.sheets[0]!.tables = [{ name: "Costs", ref: "A1:B3" }];
   expect(totalsWithout(model, 0, "B4")).toEqual(["'My year'!A1"]);
   expect(totalsWithout(model, 0, "A4")).toEqual([]);
+});
+
+test("the line below a chart is told at its first number", () => {
+  const cells = {
+    B1: "Oslo",
+    C1: "Rome",
+    A2: 2025,
+    B2: 5,
+    C2: 7,
+    A3: 2026,
+    B3: 6,
+    C3: 8,
+    A4: 2027,
+  };
+  const model = smallWorkbook({ Sheet1: cells });
+  model.sheets[0]!.charts = [
+    { name: "Cities", type: "line", ref: "A1:C2" },
+    { name: "Oslo", type: "bar", ref: "A1:B3" },
+  ];
+  const told = ["A3", "B3", "C3", "A4", "B4"].map((typed) => chartsWithout(model, 0, typed));
+  expect(told).toEqual([[], ["Cities"], [], [], ["Oslo"]]);
 });

@@ -1,5 +1,5 @@
-// Whoever adds a number to a list takes it for a part of the total. It isn't if the total's range ends
-// before: between the list and its total, right below the heading, and right below a table.
+// Whoever adds a number to a list takes it for a part of its total and its chart. It isn't if their range
+// ends before: between the list and its total, right below the heading, and right below a table or chart.
 
 import { areaOf, areasRead } from "../../calculation/areas-read";
 import { holdsNumber, isBlankCell } from "../../calculation/cell-content";
@@ -34,6 +34,19 @@ export function totalsWithout(model: WorkbookModel, sheetIndex: number, address:
   return totals.map(
     (total) => (total.sheet === sheet ? "" : sheetPrefix(total.sheet.name)) + total.address,
   );
+}
+
+/** The charts that end right above the line of this number, which is told at its first number. */
+export function chartsWithout(model: WorkbookModel, sheetIndex: number, address: string): string[] {
+  const sheet = model.sheets[sheetIndex]!;
+  const place = parseCellRef(address)!;
+  const charts = (sheet.charts ?? []).filter(({ ref }) => {
+    const { start, end } = dataRange(ref);
+    if (place.row !== end.row + 1 || place.col <= start.col || place.col > end.col) return false;
+    const isFirst = place.col === start.col + 1;
+    return isFirst || !isNumber(cellAt(sheet, { ...place, col: place.col - 1 }));
+  });
+  return charts.map(({ name }) => name);
 }
 
 type FormulaCell = {

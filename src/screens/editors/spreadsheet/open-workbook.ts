@@ -6,7 +6,7 @@
 // took no time. A refused edit is taken back with everything that was typed behind it.
 
 import type { ReactNode } from "react";
-import { totalsWithout } from "../../../workbook/analysis/left-out-number";
+import { chartsWithout, totalsWithout } from "../../../workbook/analysis/left-out-number";
 import { enterCellText, withHalfTypedText } from "../../../workbook/edits/cells/cell-input";
 import { cellInputText } from "../../../workbook/edits/cells/cell-input-text";
 import { cellName } from "../../../formula/cell-address";
@@ -549,11 +549,14 @@ export class OpenWorkbook {
     return done;
   }
 
-  /** Whoever adds a line to a list takes it for a part of the total. */
+  /** Whoever adds a line to a list takes it for a part of the total, and of the chart. */
   #tellLeftOut(model: WorkbookModel, { sheetIndex, address }: CellEdit) {
     if (model.sheets[sheetIndex]!.cells[address]?.type !== "number") return;
-    const totals = totalsWithout(model, sheetIndex, address);
-    if (totals.length > 0) this.#props.report(`${address} isn’t included in ${someOf(totals)}.`);
+    const missing = [
+      ...totalsWithout(model, sheetIndex, address),
+      ...chartsWithout(model, sheetIndex, address).map((name) => `the chart “${name}”`),
+    ];
+    if (missing.length > 0) this.#props.report(`${address} isn’t included in ${someOf(missing)}.`);
   }
 
   /** The recovery draft holds what is being typed as if it had been entered. */
