@@ -43,6 +43,7 @@ export function sortRange(
   for (const { row, cells } of sorted)
     for (const [col, cell] of cells) changed.set(cellName(row, col), cell);
   for (const [address, cell] of changed) if (cell === sheet.cells[address]) changed.delete(address);
+  if (changed.size === 0) return model;
   checkHiddenCells(sheet, changed);
   return withSheet(withCells(model, sheetIndex, changed), sheetIndex, (after) =>
     withChanges(after, { cutCells: sortedCut(sheet, data, rows, sorted) }),

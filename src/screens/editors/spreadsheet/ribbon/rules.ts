@@ -26,7 +26,7 @@ import type {
 import { type CellReader, rowPassesFilter } from "../../../../workbook/rules/filter";
 import type { RibbonOption } from "../../ribbon/ribbon-fields";
 import type { OpenWorkbook, WorkbookEdit } from "../open-workbook";
-import { enteredTexts, missing } from "../values/entered-texts";
+import { type EnteredText, enteredTexts, missing } from "../values/entered-texts";
 
 export function isEditable({ isEditable }: OpenWorkbook): boolean {
   return isEditable;
@@ -165,7 +165,8 @@ export async function sortSelection(workbook: OpenWorkbook, descending: boolean)
     sortRange(model, sheetIndex, selection, { descending, header }),
   );
   const texts = misplacedTexts(workbook, sorted, descending);
-  if (isTorn)
+  const isMoved = workbook.sheet !== sheet;
+  if (isTorn && isMoved)
     workbook.report(
       "Only the selected columns were sorted. What stands beside them may belong to other rows now: undo if they should stay together.",
     );
@@ -177,7 +178,7 @@ function misplacedTexts(
   { values }: OpenWorkbook,
   { start, end }: CellRectangle,
   descending: boolean,
-): string[] {
+): EnteredText[] {
   const column = { start, end: { ...end, col: start.col } };
   const texts = enteredTexts(values, column);
   const isInOrder = texts.every(({ number }, at) => {
@@ -188,7 +189,7 @@ function misplacedTexts(
     Object.keys(values.sheet.cells).some(
       (address) => isWithin(column, parseCellRef(address)!) && values.number(address) !== undefined,
     );
-  return texts.length === 0 || (isInOrder && !isMixed()) ? [] : texts.map(({ address }) => address);
+  return texts.length === 0 || (isInOrder && !isMixed()) ? [] : texts;
 }
 
 /**

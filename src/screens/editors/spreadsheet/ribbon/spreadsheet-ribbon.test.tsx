@@ -225,10 +225,11 @@ test("who sorts only some columns of a list is told", async () => {
   await act(() => workbook.selectRange("A1:A3"));
   await click("Sort Z–A");
   await act(() => workbook.selectRange("A1:B4")); // no formula stands beside the last row
-  await click("Sort Z–A");
+  await click("Sort A–Z");
   await act(() => workbook.beginCellEdit("paid", "D2")); // behind the formulas
   await act(() => workbook.selectRange("A1:B3"));
   await click("Sort Z–A");
+  await click("Sort Z–A"); // nothing is out of order then
   const told = expect.stringContaining("Only the selected columns were sorted.") as string;
   expect(messages).toEqual([told, told, told]);
 });

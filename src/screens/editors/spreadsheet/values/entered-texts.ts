@@ -11,7 +11,11 @@ import {
 import { isWithin } from "../../../../formula/cell-area";
 import { plainNumber } from "../../../../formula/values/worksheet-values";
 import { writtenNumber } from "../../../../functions/text/written-values";
-import { typedValue } from "../../../../workbook/edits/cells/typed-value";
+import { type TypedValue, typedValue } from "../../../../workbook/edits/cells/typed-value";
+import { clearMoment } from "../../../../workbook/formats/clear-moment";
+import { isDateCode } from "../../../../workbook/formats/date-code";
+import { formatCellValue } from "../../../../workbook/formats/format-cell-value";
+import { americanSpelling } from "../../../../workbook/formats/local-spelling";
 import type { WorkbookModel, WorksheetCell } from "../../../../workbook/model/workbook-model";
 import type { SheetValues } from "./sheet-values";
 
@@ -24,12 +28,15 @@ export function someOf(names: readonly string[]): string {
 }
 
 /** Those that were written for another country, or as texts on purpose, would be texts again. */
-export function missing(texts: readonly string[], what: string, canBeEntered = true): string {
+export function missing(texts: readonly EnteredText[], what: string): string {
   if (texts.length === 0) return "";
+  const names = [...new Set(texts.map(({ address }) => address))];
   const [are, their, them] =
-    texts.length === 1 ? ["is text", "its value", "it"] : ["are texts", "their values", "them"];
-  const wayOut = ` Copy ${them} and press Ctrl+Shift+V to enter ${them} anew.`;
-  return `${someOf(texts)} ${are}, so ${what} misses ${their}.${canBeEntered ? wayOut : ""}`;
+    names.length === 1 ? ["is text", "its value", "it"] : ["are texts", "their values", "them"];
+  const doubt = texts.find(({ doubt }) => doubt)?.doubt;
+  const wayOut = ` Copy ${them} and press Ctrl+Shift+V to enter ${them} anew${doubt ? `: ${doubt}` : ""}.`;
+  const canBeEntered = texts.every(({ canBeEntered }) => canBeEntered);
+  return `${someOf(names)} ${are}, so ${what} misses ${their}.${canBeEntered ? wayOut : ""}`;
 }
 
 export type EnteredText = CellPosition & Reading & { address: string };
@@ -39,6 +46,7 @@ type Reading = {
   inOperators: number; // what A1*1 makes of it, or NaN
   canBeEntered: boolean; // and would be that number then
   isPlain: boolean; // such as 2.10
+  doubt?: string; // what becomes of it, where a program or a macro may have meant something else
 };
 
 /**
@@ -76,8 +84,20 @@ function readingOf({ value, format }: WorksheetCell, model: WorkbookModel): Read
   if (typeof written !== "object") return null;
   const number = "number" in written ? written.number : written.value;
   if (typeof number === "boolean") return null; // no total takes them
+  const doubt = typed && doubtOn(text, typed, model);
   return {
     ...{ number: Number(number), inOperators: plainNumber(text) },
     ...{ canBeEntered: typed !== undefined, isPlain: !written.code },
+    ...(doubt && { doubt }),
   };
+}
+
+/** Programs and macros write as Americans do: 1.125 may be 1125 to the user, and less than two to them. */
+function doubtOn(text: string, typed: TypedValue, { date1904 }: WorkbookModel): string | undefined {
+  const byProgram = typedValue(text, { date1904, spelling: americanSpelling });
+  if (!byProgram || Number(byProgram.value) === Number(typed.value)) return undefined;
+  const [user, program] = [typed, byProgram].map(({ value, code = "General" }) =>
+    isDateCode(code) ? clearMoment(Number(value), code, date1904) : formatCellValue(Number(value)),
+  );
+  return `${text} becomes ${user}, not ${program}`;
 }

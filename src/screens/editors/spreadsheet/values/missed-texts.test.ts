@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { smallWorkbook, type TypedCells } from "../../../../calculation/testing/small-workbook";
 import { SheetValues } from "./sheet-values";
 
@@ -49,4 +49,15 @@ test.each([
 
 test("texts that would be texts again aren't to be entered anew", () => {
   expect(remark("SUM(D2:D4)")).toBe("D3 and D4 are texts, so this formula misses their values.");
+});
+
+test("where people write 1,5, it is told what becomes of the 1.125 of a macro", async () => {
+  vi.stubEnv("LC_ALL", "de_DE.UTF-8");
+  vi.resetModules();
+  const { SheetValues } = await import("./sheet-values");
+  vi.unstubAllEnvs();
+  const model = smallWorkbook({ Sheet1: { A1: 5, A2: "1.125", A3: "=SUM(A1:A2)" } });
+  expect(new SheetValues(model, 0, { editable: true }).remark("A3")).toMatch(
+    "to enter it anew: 1.125 becomes 1125, not 1,125.",
+  );
 });

@@ -33,13 +33,7 @@ export function remarkOnTexts(
       ? missedLines(engine, total, textsIn)
       : total.numbers.flatMap((cells) => [...textsIn(cells).values()]),
   );
-  const missed = [...inTotals, ...misreadOperands(formula, textsIn)];
-  const names = new Set(missed.map((text) => text.address));
-  return missing(
-    [...names],
-    "this formula",
-    missed.every(({ canBeEntered }) => canBeEntered),
-  );
+  return missing([...inTotals, ...misreadOperands(formula, textsIn)], "this formula");
 }
 
 /** Whoever wrote the text 1.250, operators make 1.25 of it, and all numbers are smaller than any text. */

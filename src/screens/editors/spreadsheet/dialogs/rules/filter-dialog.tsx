@@ -102,7 +102,7 @@ function withColumn(
 /** A text is neither above nor below a limit, so the filter would hide it. */
 function checkOrder({ operator }: Comparison, values: SheetValues, rows: CellRectangle) {
   if (!/than|between/i.test(operator)) return;
-  const texts = enteredTexts(values, rows).map(({ address }) => address);
+  const texts = enteredTexts(values, rows);
   if (texts.length > 0) throw new Error(missing(texts, "this filter"));
 }
 
