@@ -11,10 +11,9 @@ const longestMemory = 24 * 60 * 60_000; // ms for which every server surely know
 
 /**
  * Whether the server is an earlier one than it was, as after a backup. Where an item that was
- * saved here is missing or another one, somebody may have changed it since. So the save is sent
- * again, resting on the version that it made: a server that still knows it gives the answer that
- * it gave before, and any other has no such version and does nothing. That may also be another
- * user's: what stands here is not sent there before he agrees.
+ * saved here is missing or another one, somebody may have changed it since, or the server doesn't
+ * know the save any more. It may also be another user's: what stands here is not sent there before
+ * he agrees.
  */
 export async function hasReturned(
   lists: ServerLists,
@@ -26,15 +25,27 @@ export async function hasReturned(
   if ([...lists].every(([kind, { items }]) => items === cache[kind])) return false; // as mostly
   if (hasOlderItems(cache, lists)) return true;
   let suspects = newestGone(cache, lists);
-  for (const { operation, updatedAt, answered: time } of doubtfulSaves(cache, answered, lists)) {
-    const { item } = await sendChange({ ...operation, baseUpdatedAt: updatedAt }, account);
-    const isKnown = item?.updated_at === updatedAt;
+  for (const save of doubtfulSaves(cache, answered, lists)) {
+    const { operation, updatedAt, answered: time } = save;
+    const isKnown = await isStillKnown(save, account);
     const isSuspect = suspects.some(({ id }) => id === operation.id);
     if (!isKnown && (isSuspect || Date.now() - time < longestMemory)) return true;
     // What is older than a save that it knows was deleted.
     if (isKnown) suspects = suspects.filter((item) => timeOf(item) > Date.parse(updatedAt));
   }
   return suspects.length > mostRemoved;
+}
+
+/**
+ * Sends the save again, resting on the version that it made: a server that still knows it gives the
+ * answer that it gave before, and any other has no such version and does nothing.
+ */
+export async function isStillKnown(
+  { operation, updatedAt }: AnsweredSave,
+  account: Account,
+): Promise<boolean> {
+  const { item } = await sendChange({ ...operation, baseUpdatedAt: updatedAt }, account);
+  return item?.updated_at === updatedAt;
 }
 
 export const timeOf = ({ updated_at = "" }: Partial<OrganizerItem>): number =>

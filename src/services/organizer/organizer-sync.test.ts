@@ -336,6 +336,18 @@ test("a server that returns from a backup takes nothing away that is newer here"
   expect(server.organizer.items("tasks")).toMatchObject([{ title: "Call" }]);
 });
 
+test("what a server takes just before it returns from a backup stays", async () => {
+  const { server, store } = await office();
+  server.organizer.save("contacts", { name: "Ada" });
+  const run = server.organizer.backup();
+  await store.save("tasks", { title: "Call" });
+  const lists = "GET /api/native/zezavav/zezavav-organizer/:kind";
+  server.inject({ kind: "meanwhile", run, on: lists });
+  await store.sync();
+  const { conflicts } = await store.view("tasks");
+  expect(conflicts).toMatchObject([{ value: { title: "Call" }, cause: "held" }]);
+});
+
 test("an edit of what a returned server has lost doesn't take its place without a question", async () => {
   const { server, store } = await office();
   const { id } = server.organizer.save("contacts", { name: "Ada", phone: "1" });

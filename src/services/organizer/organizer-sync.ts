@@ -13,9 +13,9 @@ import {
   type CacheEdit,
   type MailDraft,
 } from "./organizer-cache";
-import { sendChanges, takenOf } from "./send-changes";
+import { sendChanges } from "./send-changes";
 import { sendLetter } from "./server-requests";
-import type { AnsweredChange } from "./settle-changes";
+import { answeredSaves, type AnsweredChange } from "./settle-changes";
 import { Steps } from "./steps";
 import { takeOverLists } from "./take-over";
 
@@ -129,7 +129,7 @@ export class OrganizerSync {
     await this.#sendLetters(account, steps);
     let hasFollowed: boolean | undefined;
     if (readsLists || changes.some(raisesQuestion)) {
-      await takeOverLists(account, steps, { answered, taken: takenOf(changes) });
+      await takeOverLists(account, steps, { answered, taken: answeredSaves(changes) });
       hasFollowed = await steps.attempt(() => this.#followLocalEdits(account));
     }
     steps.end();

@@ -51,5 +51,5 @@ export async function sendChanges(account: Account, steps: Steps): Promise<Answe
 }
 
 /** The items that the server took. */
-export const takenOf = (changes: readonly AnsweredChange[]) =>
+const takenOf = (changes: readonly AnsweredChange[]) =>
   changes.filter(({ refusal }) => !refusal).map(({ operation }) => operation);

@@ -2,7 +2,7 @@
 
 import type { OrganizerItem } from "../../core/model/organizer";
 import { rebasedChange, waitingChange } from "./change-queue";
-import type { CacheEdit, OrganizerOperation } from "./organizer-cache";
+import type { AnsweredSave, CacheEdit, OrganizerOperation } from "./organizer-cache";
 
 const mostAnswered = 20;
 
@@ -20,10 +20,17 @@ export function settleChanges(cache: CacheEdit, answered: readonly AnsweredChang
     else takeOver(cache, change);
 }
 
-function takeOver(cache: CacheEdit, { operation, item }: AnsweredChange) {
+/** The saves among them that the server took, and has to know from now on. */
+export function answeredSaves(changes: readonly AnsweredChange[]): AnsweredSave[] {
+  return changes.flatMap(({ operation, item }) =>
+    item?.updated_at ? { operation, updatedAt: item.updated_at, answered: Date.now() } : [],
+  );
+}
+
+function takeOver(cache: CacheEdit, change: AnsweredChange) {
+  const { operation, item } = change;
   const { kind, id, operationId } = operation;
-  if (item?.updated_at) {
-    const save = { operation, updatedAt: item.updated_at, answered: Date.now() };
+  for (const save of answeredSaves([change])) {
     const others = (cache.answered ?? []).filter((other) => other.operation.id !== id);
     cache.answered = [save, ...others].slice(0, mostAnswered);
   }

@@ -1,10 +1,10 @@
 // Reads what the server has, and takes it over. What waits or is in conflict here stays as the user
 // has it.
 
-import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
+import type { OrganizerKind } from "../../core/model/organizer";
 import type { Account } from "./account";
 import { compareConflicts } from "./compare-conflicts";
-import { hasReturned } from "./has-returned";
+import { hasReturned, isStillKnown } from "./has-returned";
 import { holdLostItems } from "./hold-lost-items";
 import { organizerKinds, type AnsweredSave } from "./organizer-cache";
 import { withKeptRows } from "./same-rows";
@@ -21,8 +21,8 @@ import type { Steps } from "./steps";
 type SentBefore = {
   /** The saves that the server took before this run. */
   answered: readonly AnsweredSave[];
-  /** The items that it took in this run. */
-  taken: readonly { id: string }[];
+  /** Those that it took in this run. */
+  taken: readonly AnsweredSave[];
 };
 
 export async function takeOverLists(
@@ -34,7 +34,7 @@ export async function takeOverLists(
   for (const kind of organizerKinds)
     await steps.attempt(async () => void lists.set(kind, await listItems(kind, account)));
   await steps.attempt(() => leaveOutDeleted(taken, lists, account));
-  await steps.attempt(() => takeOver(lists, answered, account));
+  await steps.attempt(() => takeOver(lists, [...taken, ...answered], account));
   const there = [...lists.values()].flatMap(({ items }) => items);
   await steps.attempt(() => account.leaveLocal(there));
   await steps.attempt(() => refreshConnectedTasks(account));
@@ -42,21 +42,24 @@ export async function takeOverLists(
 
 /**
  * Another computer may have sent an item before, and the answer is the one that it got. Where the
- * item isn't listed, somebody has deleted it since.
+ * item isn't listed, somebody has deleted it since. A server that returned from a backup in between
+ * doesn't know it any more.
  */
 async function leaveOutDeleted(
-  taken: readonly { id: string }[],
+  taken: readonly AnsweredSave[],
   lists: ServerLists,
   account: Account,
 ) {
-  if (taken.length === 0) return;
-  const sent = new Set(taken.map(({ id }) => id));
+  const deleted = new Set<string>();
+  for (const save of taken) {
+    const { kind, id } = save.operation;
+    const isListed = lists.get(kind)?.items.some((item) => item.id === id) ?? true;
+    if (!isListed && (await isStillKnown(save, account))) deleted.add(id);
+  }
+  if (deleted.size === 0) return;
   await account.mutate((cache) => {
-    for (const [kind, { items }] of lists) {
-      const there = new Set(items.map(({ id }) => id));
-      const isLeft = ({ id }: OrganizerItem) => there.has(id) || !sent.has(id);
-      if (!cache[kind].every(isLeft)) cache[kind] = cache[kind].filter(isLeft);
-    }
+    for (const kind of organizerKinds)
+      cache[kind] = cache[kind].filter(({ id }) => !deleted.has(id));
   });
 }
 
