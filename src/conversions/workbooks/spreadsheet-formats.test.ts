@@ -5,6 +5,7 @@ import { normalizeStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
 import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { readWorkbook } from "../../workbook/files/own/read-workbook";
+import { smallPackage } from "../../workbook/testing/small-package";
 import { sampleWorkbook } from "../../workbook/testing/sample-workbook";
 import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 import { formatCellValue } from "../../workbook/formats/format-cell-value";
@@ -69,6 +70,16 @@ test("a Strict template opens again with the exact workbook", () => {
   expect(readWorkbook(officeTemplateKind(bytes, "workbook", false).bytes).model).toEqual(
     sampleWorkbook(),
   );
+});
+
+test.each(["xls", "xlt", "ods"])("an XLSX report under the name .%s loses nothing", (extension) => {
+  const row = '<c r="A1"><v>2</v></c><c r="B1"><f>A1*2</f></c><c r="C1"><f>B1</f><v>0</v></c>';
+  const sheets = { Data: `<sheetData><row r="1">${row}</row></sheetData>` };
+  const file = smallPackage({ sheets });
+  const { reason, ...read } = readSpreadsheetFormat(file, extension);
+  expect(reason).toContain("This is an XLSX workbook");
+  expect(read).toEqual({ ...readWorkbook(file), reason: undefined });
+  expect(read.model).toMatchObject({ sheets: [{ cells: { B1: { formula: "=A1*2" } } }] });
 });
 
 test("refuses a format that nobody knows", () => {

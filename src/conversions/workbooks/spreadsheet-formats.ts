@@ -5,11 +5,15 @@
 // in a thread of its own (`conversion-worker`).
 
 import { spreadsheetFormats, type SpreadsheetFormat } from "../../core/model/export-formats";
-import { createStrictOffice } from "../../core/office/strict/strict-office";
+import { allAtOnce } from "../../core/model/steps";
+import { contentTypesPart } from "../../core/office/content-types";
+import { officeKinds } from "../../core/office/office-kinds";
+import { createStrictOffice, normalizeStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
-import type { OfficeFiles } from "../../core/office/office-files";
+import type { OfficeFiles, OfficePackage } from "../../core/office/office-files";
 import { spreadsheetImportFormats } from "../../core/store/contract";
 import type { WorksheetEngine } from "../../formula/types";
+import { readingSteps } from "../../workbook/files/own/read-workbook";
 import { writeWorkbook } from "../../workbook/files/own/write-workbook";
 import type { WorkbookReadResult } from "../../workbook/model/read-result";
 import type { WorkbookModel, WorksheetModel } from "../../workbook/model/workbook-model";
@@ -84,34 +88,59 @@ export function readSpreadsheetFormat(
 ): WorkbookReadResult {
   switch (extension) {
     case "xlt":
-      return {
-        ...readFile(bytes, "xls", lookAt),
+      return readFile(bytes, "xls", {
+        lookAt,
         reason:
           "Converted Excel 97–2003 template. Creates an independent XLSX workbook; values and supported formulas are imported. Formatting, charts, macros and advanced features may be omitted. The original file is unchanged.",
-      };
+      });
     case "mht":
     case "mhtml":
-      return {
-        ...readFile(readMhtml(bytes), "html", lookAt),
+      return readFile(readMhtml(bytes), "html", {
+        lookAt,
         reason:
           "Converted single-file web table. Values from the supported HTML table are imported; other content and advanced features may be omitted. The original file is unchanged.",
-      };
+      });
     default:
-      return readFile(bytes, extension, lookAt);
+      return readFile(bytes, extension, { lookAt });
   }
 }
 
-function readFile(bytes: Uint8Array, extension: string, lookAt?: LookAt): WorkbookReadResult {
+function readFile(
+  bytes: Uint8Array,
+  extension: string,
+  { lookAt, reason }: { lookAt?: LookAt | undefined; reason?: string },
+): WorkbookReadResult {
   const isKnown = (spreadsheetImportFormats as readonly string[]).includes(extension);
   if (!isKnown || !(bytes instanceof Uint8Array) || bytes.length > largestFile)
     throw new Error("Unsupported spreadsheet format or file size.");
   const isPackage = latin(bytes.subarray(0, 4)) === "PK\x03\x04"; // texts may begin with "PK", too
   const files = isPackage ? checkedPackage(bytes) : undefined;
   const kind = files ? kindOfPackage(files) : contentKind(bytes, extension);
+  if (kind === "xlsx") return readMisnamedXlsx({ bytes, files: files! }, lookAt);
   if (kind === "xml" || kind === "html") refuseEntities(bytes);
   if (extension === "xml" && kind !== "xml")
     throw new Error("This is not an Excel 2003 XML workbook. The original file is unchanged.");
-  return importGrid(readers[kind](bytes, files), extension, lookAt);
+  const copy = importGrid(readers[kind](bytes, files), extension, lookAt);
+  return reason ? { ...copy, reason } : copy;
+}
+
+/** Many programs still call their reports .xls. Nothing of them has to be converted. */
+function readMisnamedXlsx(opened: OfficePackage, lookAt?: LookAt): WorkbookReadResult {
+  const { strict, ...ordinary } = normalizeStrictOffice(opened.bytes, "workbook", opened.files);
+  const ahead = lookAt && { cells() {}, model: lookAt };
+  const read = allAtOnce(readingSteps(ordinary, undefined, ahead));
+  const notice =
+    "This is an XLSX workbook, whatever its name says. The original file is unchanged.";
+  return {
+    ...read,
+    // Saves could only make another Strict file or template of them.
+    preserveArchive: read.preserveArchive && !strict && !isTemplate(ordinary.files),
+    reason: read.reason ? `${notice} ${read.reason}` : notice,
+  };
+}
+
+function isTemplate(files: OfficeFiles): boolean {
+  return latin(files.get(contentTypesPart)!).includes(officeKinds.workbook.templateType);
 }
 
 function checkedPackage(bytes: Uint8Array): OfficeFiles {
@@ -143,12 +172,11 @@ function latin(bytes: Uint8Array): string {
   return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString("latin1");
 }
 
-const readers: Record<ContentKind, GridFormat["read"]> = {
+const readers: Record<Exclude<ContentKind, "xlsx">, GridFormat["read"]> = {
   xls: gridFormats.xls.read,
   xlsb: gridFormats.xlsb.read,
   ods: gridFormats.ods.read,
   xml: gridFormats.xml.read,
-  xlsx: readGrid, // under another name
   html: readWebTables,
   slk: readSylk,
   dif: (bytes) => singleSheet(readDif(bytes)),

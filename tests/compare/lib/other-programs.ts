@@ -71,6 +71,13 @@ const settings =
   '<prop oor:name="OOXMLRecalcMode" oor:op="fuse"><value>0</value></prop>' +
   '<prop oor:name="ODFRecalcMode" oor:op="fuse"><value>0</value></prop></item></oor:items>';
 
+/** The option that has LibreOffice keep its settings there. */
+function profileIn(folder: string): string {
+  mkdirSync(path.join(folder, "profile/user"), { recursive: true });
+  writeFileSync(path.join(folder, "profile/user/registrymodifications.xcu"), settings);
+  return `-env:UserInstallation=file://${folder}/profile`;
+}
+
 /** What LibreOffice makes of a file. The target is its extension, with a filter if need be. */
 export function convertedByLibreOffice(file: Uint8Array, from: string, to: string): Buffer {
   const program = find(libreOffice);
@@ -78,9 +85,7 @@ export function convertedByLibreOffice(file: Uint8Array, from: string, to: strin
     const source = path.join(folder, `file.${from}`);
     const output = path.join(folder, "output");
     writeFileSync(source, file);
-    mkdirSync(path.join(folder, "profile/user"), { recursive: true });
-    writeFileSync(path.join(folder, "profile/user/registrymodifications.xcu"), settings);
-    const profile = `-env:UserInstallation=file://${folder}/profile`;
+    const profile = profileIn(folder);
     spawnSync(program, ["--headless", profile, "--convert-to", to, "--outdir", output, source]);
     return readFileSync(path.join(output, `file.${to.split(":")[0]}`));
   });
@@ -103,7 +108,7 @@ export function allConvertedByLibreOffice(
       writeFileSync(source, bytes);
       return source;
     });
-    const profile = `-env:UserInstallation=file://${folder}/profile`;
+    const profile = profileIn(folder);
     const output = path.join(folder, "output");
     const options = ["--headless", profile, "--convert-to", to, "--outdir", output];
     const converted = (name: string) => path.join(output, `${name}.${extension}`);

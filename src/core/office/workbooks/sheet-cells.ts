@@ -93,6 +93,7 @@ export type CellMarkup = {
   formula?: string | undefined;
   isShared?: boolean; // the formula, or it stands for an array
   sharedAs?: string | undefined; // what cells have in common whose formula only the first one writes
+  fills?: string | undefined; // the range to which an array formula gives its values
   value?: string | undefined;
   inline?: XmlElement | undefined;
 };
@@ -100,12 +101,14 @@ export type CellMarkup = {
 export function cellMarkup(cell: XmlElement): CellMarkup {
   const formula = child(cell, NS.sheet, "f");
   const value = child(cell, NS.sheet, "v");
+  const isArray = attribute(formula, "", "t") === "array";
   return {
     style: attribute(cell, "", "s"),
     type: attribute(cell, "", "t"),
     formula: formula && textContent(formula),
     isShared: givenAttribute(formula, "", "t") !== undefined,
     sharedAs: givenAttribute(formula, "", "si"),
+    fills: isArray ? attribute(formula, "", "ref") : undefined,
     value: value && textContent(value),
     inline: child(cell, NS.sheet, "is"),
   };

@@ -45,3 +45,26 @@ test.each([
   const { cells } = importWorkbook(smallPackage({ sheets, afterSheets: calcPr })).model.sheets[0]!;
   expect([cells.A1!.value, cells.B1!.value]).toEqual([6, 8]);
 });
+
+test("an array formula that can't be calculated leaves no 0 in the cells that it fills", () => {
+  const array = '<c r="A1"><f t="array" ref="A1:B1">A2:B2*2</f><v>0</v></c><c r="B1"><v>0</v></c>';
+  const total = '<c r="C1"><f>SUM(B1:B2)</f><v>0</v></c>';
+  const values = '<c r="A2"><v>3</v></c><c r="B2"><v>4</v></c>';
+  const sheets = {
+    Data: `<sheetData><row r="1">${array}${total}</row><row r="2">${values}</row></sheetData>`,
+  };
+  const { cells } = importWorkbook(smallPackage({ sheets, afterSheets: old })).model.sheets[0]!;
+  expect([cells.A1!.value, cells.B1!.value, cells.C1!.value]).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ]);
+});
+
+test("an error without its name is no result", () => {
+  const row = '<c r="A1" t="e"><f>A2*2</f></c><c r="B1" t="str"><f>A2&amp;"!"</f></c>';
+  const sheets = { Data: `<sheetData><row r="1">${row}</row></sheetData>` };
+  const { model, editable } = importWorkbook(smallPackage({ sheets }));
+  expect(editable).toBe(true);
+  expect(model.sheets[0]!.cells.A1).toEqual({ formula: "=A2*2" });
+});

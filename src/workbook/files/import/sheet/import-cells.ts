@@ -11,7 +11,10 @@ import {
   type StoredCell,
 } from "../../../../core/office/workbooks/sheet-cells";
 import type { XmlElement, XmlNode } from "../../../../core/office/xml/xml-tree";
+import { mostCells } from "../../../../core/office/workbooks/open-workbook";
 import { safeZezavavFormula } from "../../../../functions/formula-policy";
+import { parseCellRef, rectangleBetween } from "../../../../formula/cell-address";
+import { addresses, rangeCells } from "../../../../formula/cell-area";
 import { relativeFormula } from "../../../../formula/rewriting/relative-formula";
 import { isWorksheetError } from "../../../../formula/values/worksheet-error-codes";
 import { isPlainText } from "../../../model/checks";
@@ -34,6 +37,7 @@ export type CellContext = SheetContext & {
 export class ImportedCells {
   readonly names = new Set<string>(); // of the elements in them, formulas and values aside
   readonly shared = new Map<string, { formula: string; address: string }>(); // as first written
+  readonly filled = new Map<string, string>(); // array formulas, by the cells that they fill
   readonly #addresses: string[] = [];
   readonly #records: WorksheetCell[] = [];
   #last = 0; // place of the latest cell, counted row by row
@@ -48,6 +52,16 @@ export class ImportedCells {
     this.#records.push(record);
     if (place <= this.#last) this.#isInOrder = false;
     this.#last = place;
+  }
+
+  /** Notes the cells to which an array formula gives its values. */
+  fill(range: string, formula: string): void {
+    const [start, end = start] = range.split(":").map(parseCellRef);
+    if (!start || !end) return;
+    const area = rectangleBetween(start, end);
+    // A file can name larger areas than it has cells.
+    if (this.filled.size + rangeCells(area) > mostCells) return;
+    for (const address of addresses(area)) this.filled.set(address, formula);
   }
 
   /** Of cells that came twice, the later ones. */
@@ -74,9 +88,13 @@ export function importCell(
   found.add(address, row * gridColumns + col, readCell(own, context));
 }
 
-/** Cells that share a formula leave it out, but for the first one. */
-function withOwnFormula(cell: CellMarkup, address: string, { shared }: ImportedCells): CellMarkup {
-  const { formula, sharedAs } = cell;
+/** Of cells that share a formula or belong to an array, only the first one states it. */
+function withOwnFormula(cell: CellMarkup, address: string, found: ImportedCells): CellMarkup {
+  const { formula, sharedAs, fills } = cell;
+  const { shared, filled } = found;
+  if (fills && formula) found.fill(fills, formula);
+  if (formula === undefined && filled.has(address))
+    return { ...cell, formula: filled.get(address), sharedAs: "array" };
   if (sharedAs === undefined) return cell;
   if (formula) shared.set(sharedAs, { formula, address });
   const first = shared.get(sharedAs);
@@ -114,7 +132,8 @@ function importContent(
 ): WorksheetCell {
   if (formula !== null) {
     // Programs that don't calculate write 0 for a result.
-    const result = hasOldResults && Number(value) === 0 ? {} : importValue(cell, value, type);
+    const isMissing = (hasOldResults && Number(value) === 0) || isTypeAlone(cell);
+    const result = isMissing ? {} : importValue(cell, value, type);
     const imported = result.type !== "text" || isCellText(value) ? result : {};
     // Where results are good, the cells that share a formula show what was saved.
     if (formula !== "") imported.formula = formulaFromFile(formula);
@@ -122,6 +141,11 @@ function importContent(
   }
   const isEmpty = value === "" && cell.value === undefined && !cell.inline;
   return isEmpty ? {} : importValue(cell, value, type);
+}
+
+/** Some programs note that a formula gives a text or an error, and leave it out. */
+function isTypeAlone({ type, value, inline }: CellMarkup): boolean {
+  return (type === "e" || type === "str") && value === undefined && !inline;
 }
 
 /**
