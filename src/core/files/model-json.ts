@@ -1,6 +1,7 @@
 // Writes models as JSON. A workbook has up to a hundred thousand cells, of which an edit
 // changes a few, so the text of each worksheet's cells is kept for as long as they stand.
 
+import { longestPlainJson, withKindsOnce } from "../model/cell-kinds";
 import type { DocumentModel, WorkbookContent } from "../model/document-model";
 
 /** As the check of workbooks has made sure. */
@@ -12,9 +13,16 @@ const written = new WeakMap<Cells, Buffer>();
 /** A model as JSON in UTF-8, in pieces that follow each other: nobody needs it in one. */
 export type ModelJson = readonly Uint8Array[];
 
-/** The same as JSON.stringify gives. */
+/** The same as JSON.stringify gives, but for large workbooks: `withKindsInCells` reads them. */
 export function modelJson(model: DocumentModel): ModelJson {
-  return model.kind === "workbook" ? workbookJson(model) : [Buffer.from(JSON.stringify(model))];
+  if (model.kind !== "workbook") return [Buffer.from(JSON.stringify(model))];
+  const json = workbookJson(model);
+  return jsonSize(json) > longestPlainJson ? workbookJson(withKindsOnce(model)) : json;
+}
+
+/** In bytes. */
+export function jsonSize(json: ModelJson): number {
+  return json.reduce((sum, piece) => sum + piece.length, 0);
 }
 
 /** No model can hold this text: it is another one in each process. */

@@ -2,7 +2,7 @@
 // a model of. The largest part of its work is writing the model as JSON, which a
 // draft needs too, so that is what it gives back.
 
-import { modelJson, type ModelJson } from "../files/model-json";
+import { jsonSize, modelJson, type ModelJson } from "../files/model-json";
 import type { DocumentModel } from "../model/document-model";
 import { assertModelUnicode } from "../model/text/unicode";
 import type { OfficeKind } from "../office/office-files";
@@ -32,8 +32,8 @@ export function checkedJson(model: DocumentModel, formats: Checks): ModelJson {
       throw new Error("Unsupported document type.");
   }
   const json = modelJson(model);
-  const length = json.reduce((sum, piece) => sum + piece.length, 0);
-  if (length > largestModel) throw new Error("Document model exceeds the preview editing limit.");
+  if (jsonSize(json) > largestModel)
+    throw new Error("Document model exceeds the preview editing limit.");
   return json;
 }
 

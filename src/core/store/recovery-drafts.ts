@@ -21,7 +21,7 @@ import { atomicFile, removeUnfinishedFiles } from "../files/atomic-file";
 import { entryAt } from "../files/entry-at";
 import { makeFolder } from "../files/make-folder";
 import { folderIdentity } from "../files/folder-identity";
-import type { ModelJson } from "../files/model-json";
+import { modelJson, type ModelJson } from "../files/model-json";
 import {
   defaultMaxBytes,
   hashRegularFile,
@@ -30,6 +30,7 @@ import {
 } from "../files/read-regular-file";
 import { sha256 } from "../files/sha256";
 import { syncFolder } from "../files/sync-folder";
+import { withKindsInCells } from "../model/cell-kinds";
 import type { DocumentKind, DocumentModel } from "../model/document-model";
 import type { DocumentSession } from "../model/document-session";
 import type { RecoveryItem } from "../model/zezavav-status";
@@ -128,7 +129,7 @@ export class RecoveryDrafts {
     const { model, ...facts } = readRecoveryRecord(this.#folder, id);
     const folder = folderIdentity(target);
     const moved = { ...facts, path: target, name: path.basename(target), hash, folder };
-    this.#put(moved, [Buffer.from(JSON.stringify(model))]);
+    this.#put(moved, modelJson(model));
   }
 
   /** Newest first. What is no readable draft is left alone and not listed. */
@@ -293,7 +294,8 @@ function readRecoveryRecord(folder: string, id: string): RecoveryDraft {
 
 function parseDraft(text: string): RecoveryDraft {
   try {
-    return JSON.parse(text) as RecoveryDraft;
+    const draft = JSON.parse(text) as RecoveryDraft;
+    return { ...draft, model: withKindsInCells(draft?.model) };
   } catch (error) {
     throw new Error("This recovery draft is damaged and can’t be opened. It is kept as it is.", {
       cause: error,

@@ -1,5 +1,6 @@
 // A template that the user saved from an open file: one JSON file, named after its id.
 
+import { withKindsInCells } from "../../core/model/cell-kinds";
 import type { DocumentModel } from "../../core/model/document-model";
 import { entryAt } from "../../core/files/entry-at";
 import { readRegularFile } from "../../core/files/read-regular-file";
@@ -22,7 +23,7 @@ export function readPersonalTemplate(file: string, id: string): PersonalTemplate
   const isTemplate =
     version === 1 && template.id === id && typeof name === "string" && hasRightLength(name);
   if (!isTemplate) throw invalid();
-  return { version, id, name, model: model as DocumentModel };
+  return { version, id, name, model: withKindsInCells(model as DocumentModel) };
 }
 
 /** The name without the spaces around it, which count as long as they are there. */

@@ -6,6 +6,7 @@ import type { Stats } from "node:fs";
 import { readdir } from "node:fs/promises";
 import path from "node:path";
 import { atomicFile } from "../../core/files/atomic-file";
+import { modelJson } from "../../core/files/model-json";
 import { entryAt } from "../../core/files/entry-at";
 import { explained } from "../../core/files/explained";
 import { makeFolder } from "../../core/files/make-folder";
@@ -105,8 +106,9 @@ export class TemplateLibrary implements Library {
       if (await this.#isFull()) throw new Error("The personal template library is full.");
       const id = crypto.randomUUID();
       if (!(await mayMake(this.#file(id), name))) return null;
-      const template: PersonalTemplate = { version: 1, id, name, model };
-      atomicFile(this.#file(id), JSON.stringify(template));
+      const start = JSON.stringify({ version: 1, id, name }).slice(0, -1);
+      const json = [Buffer.from(`${start},"model":`), ...modelJson(model), Buffer.from("}")];
+      atomicFile(this.#file(id), json);
       return `personal:${id}`;
     } catch (error) {
       throw explained(error, "Your open file is unchanged.");

@@ -78,6 +78,22 @@ test("a workbook stays open to its owner on the day that its formulas cost too m
   store.draft(id, withCell(blankWorkbook(), "A1", { value: 1 }));
 });
 
+test("a format that most cells have takes the room of one, in drafts as in files", async () => {
+  const format = { numberFormat: "custom", formatCode: `0.00"${" of a long unit".repeat(15)}"` };
+  const rows = Array.from({ length: 18_000 }, (_, row) => [`A${row + 1}`, { value: row, format }]);
+  const cells = Object.fromEntries(rows) as Record<string, WorksheetCell>;
+  const model: WorkbookModel = { kind: "workbook", sheets: [{ name: "Data", cells }] };
+  expect(JSON.stringify(model).length).toBeGreaterThan(4 * 1024 * 1024);
+  const { id } = store.create("workbook");
+  const file = path.join(folder, "own.xlsx");
+  await store.save(id, model, file);
+  const edited = withCell(model, "A1", { value: "typed", type: "text" });
+  store.draft(id, edited);
+  const later = workbookStore(folder);
+  expect(later.recover(id).model).toEqual(edited);
+  expect((await later.open(file)).model).toEqual(model);
+});
+
 test("an edit is refused that gives the cells more looks than a file holds", () => {
   const { id } = store.create("workbook");
   const cells: Record<string, WorksheetCell> = {};

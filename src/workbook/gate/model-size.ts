@@ -2,6 +2,7 @@
 // and refuses on the way what they would lose: broken Unicode, numbers that are not
 // finite, and records too many or too deep.
 
+import { longestPlainJson, withKindsOnce } from "../../core/model/cell-kinds";
 import { knownEntryNames, knownEntryValues } from "../../core/model/entry-names";
 import type { Steps } from "../../core/model/steps";
 import { jsonLength } from "../../core/model/text/text-length";
@@ -21,6 +22,11 @@ export function* sizeSteps(
   model: WorkbookModel,
   known: WeakMap<object, ModelSize>,
 ): Steps<ModelSize> {
+  const size = yield* plainSize(model, known);
+  return size.bytes > longestPlainJson ? yield* plainSize(withKindsOnce(model), known) : size;
+}
+
+function* plainSize(model: WorkbookModel, known: WeakMap<object, ModelSize>): Steps<ModelSize> {
   for (const { cells } of model.sheets) {
     new Measurement(model, known).add(cells, partDepth);
     yield;

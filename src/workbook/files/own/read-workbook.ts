@@ -1,6 +1,7 @@
 // Opens XLSX files. Our own give back exactly the model that was saved; others are
 // imported.
 
+import { withKindsInCells } from "../../../core/model/cell-kinds";
 import type { ReadAhead } from "../../../core/model/first-look";
 import { allAtOnce, type Steps } from "../../../core/model/steps";
 import type { OfficeFiles, OfficePackage } from "../../../core/office/office-files";
@@ -41,7 +42,7 @@ function* savedModel(
   if (!state) return undefined;
   yield;
   try {
-    const model = state.value.model as WorkbookModel;
+    const model = withKindsInCells(state.value.model as WorkbookModel);
     // They arrive while they are checked. Nobody sees them before the model follows.
     if (ahead && isSheetList(model.sheets)) yield* sendCells(model, ahead);
     const formulas = yield* recordSteps(model, { checked });
