@@ -99,6 +99,15 @@ test("a page that fails comes back and offers its drafts", async () => {
   expect(shell.hasQuit).toBe(false);
 });
 
+test("a dialog goes with the page that asked for it", async () => {
+  const { ask, shell, started, window } = start();
+  await started();
+  shell.answerDialog("chooseFiles", () => new Promise(() => {}));
+  const opening = ask("open", { kind: "document" });
+  window.crash();
+  await expect(opening).rejects.toThrow("It was closed.");
+});
+
 test("log-out asks nothing and keeps the latest edits", async () => {
   const { answerFlush, ask, shell, started } = start();
   await started();

@@ -171,6 +171,8 @@ export type Dialogs = {
   /** Answers the index of the button; closing the dialog is its cancel button. */
   ask(question: Question): Promise<number>;
   showError(error: { title: string; message: string; window?: AppWindow }): Promise<void>;
+  /** Takes away those that stand, unanswered. */
+  closeAll(): void;
 };
 
 export type FileFilter = { name: string; extensions: string[] }; // extensions without the dot

@@ -7,7 +7,6 @@ import { printProfiles, profileFolder } from "./browser/prepare-profile";
 import { openPrintPage } from "./browser/print-page";
 import { credentials } from "./credentials";
 import { dialogs } from "./dialogs/dialogs";
-import { closeDialogs } from "./dialogs/run-dialog";
 import { Listeners } from "./listeners";
 import { openOutside } from "./open-outside";
 import { pictures } from "./pictures";
@@ -71,7 +70,7 @@ export async function startShell<Handover>(
     endHandovers: () => instance.endHandovers(),
     onEndRequest: (listener) => endRequests.add(listener),
     quit() {
-      closeDialogs();
+      dialogs.closeAll();
       spelling?.end();
       instance.endHandovers();
       quitting ??= browser.end().finally(() => instance.release());

@@ -61,8 +61,9 @@ async function endWithoutQuestions(zezavav: Zezavav): Promise<void> {
 
 /** The new page knows none of the open files. It offers their drafts instead. */
 async function revive(zezavav: Zezavav): Promise<void> {
-  const { saveJobs, services, store, window } = zezavav;
+  const { saveJobs, services, shell, store, window } = zezavav;
   await Promise.allSettled(saveJobs.values());
+  shell.dialogs.closeAll(); // nobody would get what is chosen there
   for (const id of [...store.sessions.keys()]) {
     store.close(id, { discard: true });
     services.vba.reset(id);

@@ -1,4 +1,4 @@
-import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -58,6 +58,15 @@ test.each([
 ])("takes a failure (%j, code %i, %j) for no answer", async (output, code, complaint) => {
   answer(output, code, complaint);
   await expect(dialogs.ask(question)).rejects.toThrow("could not be shown");
+  expect(window).toMatchObject({ ignoresInput: false });
+});
+
+test("can be taken away", async () => {
+  standIn("zenity", "touch standing; exec sleep 60");
+  const chosen = dialogs.chooseFiles({ title: "Open", window });
+  await expect.poll(() => existsSync(path.join(folder, "standing"))).toBe(true);
+  dialogs.closeAll();
+  await expect(chosen).rejects.toThrow("could not be shown");
   expect(window).toMatchObject({ ignoresInput: false });
 });
 

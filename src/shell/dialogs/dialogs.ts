@@ -6,7 +6,7 @@ import { findProgram } from "../find-program";
 import type { AppWindow, Dialogs } from "../shell";
 import type { DialogProgram } from "./dialog-program";
 import { kdialogDialogs } from "./kdialog";
-import { DialogFailed } from "./run-dialog";
+import { closeDialogs, DialogFailed } from "./run-dialog";
 import { windowsDialogs } from "./windows";
 import { zenityDialogs } from "./zenity";
 
@@ -28,6 +28,7 @@ export const dialogs: Dialogs = {
       program.ask({ defaultButton: 0, cancelButton: question.buttons.length - 1, ...question }),
     ),
   showError: (error) => over(error.window, (program) => program.showError(error)),
+  closeAll: closeDialogs,
 };
 
 async function over<Answer>(

@@ -29,7 +29,6 @@ type Surroundings = {
 
 const standing = new Set<ChildProcess>();
 
-/** Takes away what stands when the application ends. */
 export function closeDialogs() {
   for (const dialog of standing) dialog.kill();
 }

@@ -15,7 +15,7 @@ import type {
 import { Listeners } from "../listeners";
 import { pictures } from "../pictures";
 
-type DialogKind = keyof Dialogs;
+type DialogKind = Exclude<keyof Dialogs, "closeAll">;
 type Shown<Kind extends DialogKind> = Parameters<Dialogs[Kind]>[0];
 type Answer<Kind extends DialogKind> = Awaited<ReturnType<Dialogs[Kind]>>;
 
@@ -57,6 +57,7 @@ export function fakeShell<Handover = unknown>(folder: string): FakeShell<Handove
   const requests = new Map<string, (value: unknown, sender: Sender) => unknown>();
   const listeners = new Map<string, (value: unknown, sender: Sender) => void>();
   const answers: { kind: DialogKind; answer: unknown }[] = [];
+  const standing: ((reason: Error) => void)[] = [];
   const secondStarts = new Listeners<Handover>(true);
   const endRequests = new Listeners();
   let answerAddresses: AddressHandler = async () => ({ status: 404, body: "Not found" });
@@ -75,7 +76,9 @@ export function fakeShell<Handover = unknown>(folder: string): FakeShell<Handove
     try {
       const { answer } = prepared;
       if (answer instanceof Error) throw answer;
-      return typeof answer === "function" ? await answer(options) : (answer as Answer<Kind>);
+      if (typeof answer !== "function") return answer as Answer<Kind>;
+      const closed = new Promise<never>((_, reject) => standing.push(reject));
+      return await Promise.race([answer(options) as Answer<Kind>, closed]);
     } finally {
       release?.();
     }
@@ -129,6 +132,7 @@ export function fakeShell<Handover = unknown>(folder: string): FakeShell<Handove
       chooseTarget: (options) => show("chooseTarget", options),
       ask: (options) => show("ask", options),
       showError: (options) => show("showError", options),
+      closeAll: () => standing.splice(0).forEach((close) => close(new Error("It was closed."))),
     },
     credentials: {
       isAvailable: async () => shell.credentialsAreUnlocked,
