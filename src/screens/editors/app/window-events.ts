@@ -1,6 +1,6 @@
 // Keys and events of the whole window. While a dialog is open, only full screen
 // and its toolbar answer. What the browser would do with such keys (save the page,
-// open another window, search) never happens.
+// open another window, search, select every label) never happens.
 
 import type { DocumentView } from "../../../core/model/document-session";
 import { shortcutKey } from "../../shortcut-key";
@@ -62,6 +62,7 @@ function keyAction(app: AppWindow, event: KeyboardEvent): (() => unknown) | unde
     n: () => createFile(app),
   };
   const name = shortcutKey(event);
+  if (name === "a" && !document.activeElement?.matches(":read-write, [readonly]")) return () => {};
   const action = Object.hasOwn(actions, name) ? actions[name] : undefined;
   return action && hasDialog ? () => {} : action;
 }
