@@ -38,6 +38,7 @@ import { sharedStringsPart, worksheetPart } from "./package-structure";
 import { cellLooks } from "./sheet/cell-look";
 import { importCell, ImportedCells, type CellContext } from "./sheet/import-cells";
 import { importSheet } from "./sheet/import-sheet";
+import { sheetTables } from "./sheet/sheet-tables";
 
 /** Fails only for a package that can't be read at all. */
 export function importWorkbook(bytes: Uint8Array, checked?: CheckedCells): WorkbookReadResult {
@@ -99,8 +100,10 @@ export function* importSteps(
     fitting && (yield* checkFirstSave(files, bytes, fitting, { checked, calculated }));
 
   const editable = issues.size === 0 && !refusal;
+  const tablesOf = (sheet: number) =>
+    sheetTables(files, worksheetPart(opened.relationships, opened.nodes[sheet]!));
   return {
-    model: (editable && fitting) || (yield* withMissingResults(complete, areOld)),
+    model: (editable && fitting) || (yield* withMissingResults(complete, areOld, tablesOf)),
     editable,
     preserveArchive: editable,
     originalPreserved: true,

@@ -68,3 +68,25 @@ test("an error without its name is no result", () => {
   expect(editable).toBe(true);
   expect(model.sheets[0]!.cells.A1).toEqual({ formula: "=A2*2" });
 });
+
+test("totals of a table are calculated without the row that holds them", () => {
+  const total = '<c r="A4"><f>SUBTOTAL(109,Sales[Amount])</f><v>0</v></c>';
+  const rows =
+    '<row r="1"><c r="A1" t="inlineStr"><is><t>Amount</t></is></c></row>' +
+    '<row r="2"><c r="A2"><v>3</v></c></row><row r="3"><c r="A3"><v>4</v></c></row>' +
+    `<row r="4">${total}</row>`;
+  const office = "http://schemas.openxmlformats.org";
+  const type = `${office}/officeDocument/2006/relationships/table`;
+  const parts = {
+    "xl/tables/table1.xml":
+      `<table xmlns="${office}/spreadsheetml/2006/main" id="1" displayName="Sales" ref="A1:A4"` +
+      ' totalsRowCount="1"/>',
+    "xl/worksheets/_rels/sheet1.xml.rels":
+      `<Relationships xmlns="${office}/package/2006/relationships">` +
+      `<Relationship Id="r1" Type="${type}" Target="../tables/table1.xml"/></Relationships>`,
+  };
+  const sheets = { Data: `<sheetData>${rows}</sheetData>` };
+  const { model, editable } = importWorkbook(smallPackage({ sheets, parts, afterSheets: old }));
+  expect(editable).toBe(false);
+  expect(model.sheets[0]!.cells.A4!.value).toBe(7);
+});

@@ -8,6 +8,7 @@ import { isCalculationLimit } from "../../../formula/calculation-budget";
 import type { EvaluationResult, WorksheetEngine } from "../../../formula/types";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
 import { checkedTree } from "../../../functions/formula-policy";
+import type { WorksheetTable } from "../../model/analysis";
 import type {
   CellType,
   WorkbookModel,
@@ -54,14 +55,20 @@ function isReference(formula: string): boolean {
  * For a workbook that shows what is stored. Where results are old, all are calculated. What
  * can't be calculated here keeps its result, unless that is only the 0 of a missing one.
  */
-export function* withMissingResults(model: WorkbookModel, areOld: boolean): Steps<WorkbookModel> {
+export function* withMissingResults(
+  model: WorkbookModel,
+  areOld: boolean,
+  tablesOf: (sheet: number) => WorksheetTable[],
+): Steps<WorkbookModel> {
   if (!areOld && hasAllResults(model)) return model;
-  const before = createWorksheetEngine(model, model.sheets[0]!.name);
+  const sheets = model.sheets.map((sheet, at) => ({ ...sheet, tables: tablesOf(at) }));
+  const complete = { ...model, sheets };
+  const before = createWorksheetEngine(complete, sheets[0]!.name);
   const isKept = (cell: WorksheetCell, address: string, sheet: string) =>
     areOld
       ? saysSomething(cell) && !resultOf(cell, address, before.forSheet(sheet))
       : hasResult(cell);
-  const known = yield* withFormulas(model, (cell, ...place) =>
+  const known = yield* withFormulas(complete, (cell, ...place) =>
     isKept(cell, ...place) ? resultAlone(cell) : cell,
   );
   const after = createWorksheetEngine(known, model.sheets[0]!.name);
