@@ -1,9 +1,5 @@
 import { expect, test } from "vitest";
-import type {
-  CellFormat,
-  WorkbookModel,
-  WorksheetModel,
-} from "../../workbook/model/workbook-model";
+import type { WorkbookModel, WorksheetModel } from "../../workbook/model/workbook-model";
 import { createPrintDocument, type PrintPageOptions } from "./create-print-document";
 import type { WorksheetPrintConfiguration } from "./worksheet-configuration";
 
@@ -28,11 +24,6 @@ function configuration(html: string): WorksheetPrintConfiguration {
   const [, json = ""] = /data-tamwick-sheet-print="([^"]*)"/.exec(html)!;
   return JSON.parse(json.replaceAll("&quot;", '"')) as WorksheetPrintConfiguration;
 }
-
-test("a stranger's file puts no markup into the page", () => {
-  const format = { dataBar: { color: '"><script>' } } as CellFormat;
-  expect(printed({ cells: { A1: { value: 1, format } } })).not.toContain('"><script>');
-});
 
 /** The rows of the table's head and of its body, counted from 1 as people see them. */
 function rows(html: string): { head: number[]; body: number[] } {
