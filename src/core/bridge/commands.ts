@@ -189,6 +189,8 @@ export type OrganizerCommands = {
   organizerKeepForm: Command<{ kind: FormKind; form: FormInWork | null }, void>;
   organizerKeptForm: Command<{ kind: FormKind }, FormInWork | null>;
   organizerSync: Command<Nothing, OrganizerSync>;
+  /** The computer had no network, and has one again. */
+  networkIsBack: Command<Nothing, void>;
   /** What only this computer's own organizer has goes to the account's server. */
   organizerSendLocal: Command<{ kind: OrganizerKind }, OrganizerSync>;
   organizerResolve: Command<{ operationIds: string[]; choice: ConflictChoice }, true>;
@@ -349,6 +351,7 @@ const names: Record<CommandName, true> = {
   organizerKeepForm: true,
   organizerKeptForm: true,
   organizerSync: true,
+  networkIsBack: true,
   organizerSendLocal: true,
   organizerResolve: true,
   deleteProviderTask: true,

@@ -35,6 +35,7 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
   organizerResolve: ({ services }, { operationIds, choice }) =>
     services.organizer.resolve(operationIds, choice),
   deleteProviderTask: ({ services }, { id }) => services.organizer.deleteProviderTask(id),
+  networkIsBack: ({ services }) => services.organizer.networkIsBack(),
 
   workSettings: (zezavav) => askWorkSettings(zezavav, {}),
   saveWorkSettings: (zezavav, settings) =>

@@ -105,6 +105,8 @@ export interface OrganizerStore {
     value: Omit<MailDraftEdit, "attachments"> & { attachments: StagedAttachment[] },
     options: { queue: boolean; context: AccountContext },
   ): Promise<MailDraftView>;
+  /** What waits can leave now. */
+  networkIsBack(): void;
   /** Gives what was changed last a moment to leave, before the application ends. */
   sendLast(): Promise<LettersLeft>;
   /** Nobody tells the user again. */

@@ -212,23 +212,41 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
   async close(): Promise<void> {
     clearInterval(this.#timer);
     clearTimeout(this.#sending);
+    this.#sending = undefined;
     this.breakOffRequests();
     await this.#sync.ended();
     await this.#mail.ended();
     await this.changesEnded();
   }
 
-  #sendSoon() {
-    clearTimeout(this.#sending);
-    this.#sending = setTimeout(() => void this.#send(), timeForMoreChanges).unref();
+  networkIsBack(): void {
+    this.#sendSoon(); // in a second, as a new network needs a moment to find servers
   }
 
-  #send(): Promise<void> {
-    return this.#byItself(async () => {
+  /** Where there is no way to the server, tries again after longer pauses, until a whole run does. */
+  #sendSoon(wait = timeForMoreChanges) {
+    clearTimeout(this.#sending);
+    if (wait > timeBetweenSyncs) return;
+    const timer = setTimeout(async () => {
+      const hasWay = await this.#send();
+      if (!hasWay && this.#sending === timer) this.#sendSoon(2 * wait);
+    }, wait).unref();
+    this.#sending = timer;
+  }
+
+  /** Answers false where something waits, and there is no way to the server. */
+  async #send(): Promise<boolean> {
+    let hasWay = true;
+    await this.#byItself(async () => {
       const { cache } = await this.account({ patiently: true });
       const waits = cache.pending.length > 0 || cache.mail.drafts.some(({ queued }) => queued);
-      if (waits) await this.#sync.send();
+      if (!waits) return;
+      hasWay = await this.#sync.send().then(
+        (outcome) => !("paused" in outcome),
+        ({ status }: LibraryRefusal) => status !== undefined,
+      );
     });
+    return hasWay;
   }
 
   /** What such a run comes to is told by the account's status. */

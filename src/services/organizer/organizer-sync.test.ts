@@ -250,6 +250,24 @@ test("a letter doesn't wait for lists that take their time", async () => {
   await vi.waitFor(() => expect(server.mail.sent).toHaveLength(1), { timeout: 5_000 });
 });
 
+test("a letter that finds no way is tried again soon, and when the network is back", async () => {
+  const { server, computer, store } = await office();
+  const { settings } = computer.connection;
+  settings.networkPolicy = "home";
+  await store.draft(ada, { queue: true });
+  await vi.advanceTimersByTimeAsync(2_000);
+  settings.networkPolicy = "any";
+  await vi.waitFor(() => expect(server.mail.sent).toHaveLength(1), { timeout: 5_000 });
+
+  settings.networkPolicy = "home";
+  await store.draft(ada, { queue: true });
+  // Until only whole runs try any more.
+  while (vi.getTimerCount() > 0) await vi.advanceTimersByTimeAsync(60_000);
+  settings.networkPolicy = "any";
+  store.networkIsBack();
+  await vi.waitFor(() => expect(server.mail.sent).toHaveLength(2), { timeout: 5_000 });
+});
+
 test("a letter that stays as the window closes says why, and is asked about once", async () => {
   const { server, computer, store } = await office();
   const { id } = await store.draft(ada, { queue: true });
