@@ -5,6 +5,7 @@ import { existsSync, readFileSync, readdirSync, readlinkSync, writeFileSync } fr
 import path from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { scratchFolder } from "./core/files/testing/scratch-folder";
+import { provideCredentialStore } from "./shell/testing/credential-store";
 import { provideDisplay, type Display } from "./shell/testing/display";
 import { openApplication, program } from "./testing/open-application";
 
@@ -74,6 +75,20 @@ test("the application ends in order when its page fails again and again", async 
   const crashing = setInterval(() => void browser.send("Page.crash").catch(() => {}), 100);
   onTestFinished(() => clearInterval(crashing));
   expect(await exitCode).toBe(0);
+});
+
+test("the application ends while the credential store waits for a password", async () => {
+  const store = await provideCredentialStore(path.join(scratchFolder(), "store"));
+  onTestFinished(store.end);
+  await store.lockWithDialog();
+  const { exitCode, page, end } = await openApplication(scratchFolder());
+  await page.getByRole("button", { name: "Settings & connection" }).click();
+  await page.getByLabel("Trusted HTTPS server address").fill("https://home.example");
+  await page.getByLabel("One-use pairing code").fill("ABCD");
+  await page.getByRole("button", { name: "Pair and enable sync" }).click();
+  await expect.poll(store.isWaiting).toBe(true);
+  await end();
+  await exitCode;
 });
 
 function drafts(folder: string): string {

@@ -73,6 +73,12 @@ function sealingKey(): Promise<Buffer> {
   return asking;
 }
 
+/**
+ * The store still owes an answer, and may wait for a password as long as nobody types one. So does a
+ * thread here, which nothing can end but the end of the process: `process.exit` waits for it, too.
+ */
+export const isStoreAsked = () => asking !== undefined;
+
 /** The store may ask the user to unlock it, so this can take long. */
 async function askForKey(): Promise<Buffer> {
   const { AsyncEntry } = await import("@napi-rs/keyring");

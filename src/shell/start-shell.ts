@@ -5,7 +5,7 @@ import { Browser } from "./browser/browser";
 import type { FromPage } from "./browser/page-channel-script";
 import { printProfiles, profileFolder } from "./browser/prepare-profile";
 import { openPrintPage } from "./browser/print-page";
-import { credentials } from "./credentials";
+import { credentials, isStoreAsked } from "./credentials";
 import { dialogs } from "./dialogs/dialogs";
 import { Listeners } from "./listeners";
 import { openOutside } from "./open-outside";
@@ -73,7 +73,10 @@ export async function startShell<Handover>(
       dialogs.closeAll();
       spelling?.end();
       instance.endHandovers();
-      quitting ??= browser.end().finally(() => instance.release());
+      quitting ??= browser.end().finally(() => {
+        instance.release();
+        if (isStoreAsked()) process.kill(process.pid, "SIGKILL");
+      });
       return quitting;
     },
     openWindow: (window) => browser.openWindow(window),
