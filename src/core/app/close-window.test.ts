@@ -183,6 +183,28 @@ test.each([
   expect(shell.hasQuit).toBe(true);
 });
 
+test("a file that is opened while the last letters leave doesn't close with the window", async () => {
+  const { shell, window, zezavav } = testZezavav();
+  vi.spyOn(window, "send").mockReturnValue(false);
+  let isTaken = true;
+  vi.spyOn(shell, "endHandovers").mockImplementation(() => {
+    isTaken = false;
+    return () => void (isTaken = true);
+  });
+  const taken: boolean[] = [];
+  const sendLast = async () => {
+    taken.push(isTaken);
+    return { waiting: ["a"], refused: [], reason: "" };
+  };
+  Object.assign(zezavav.services, { organizer: fake({ sendLast }) });
+  shell.answerDialog("ask", async () => {
+    taken.push(isTaken);
+    return 1;
+  });
+  await confirmWindowClose(zezavav);
+  expect(taken).toEqual([false, true]);
+});
+
 test("a file that can't be saved keeps the window open", async () => {
   const { answer, files, folder, shell, zezavav } = await changedFiles();
   writeFileSync(path.join(folder, "one.txt"), "someone else's");
