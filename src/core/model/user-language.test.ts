@@ -5,6 +5,7 @@ test.each([
   [{ LANG: "de_AT.UTF-8" }, "de-AT"],
   [{ LANG: "en_US.UTF-8", LC_TIME: "de_DE.UTF-8" }, "de-DE"],
   [{ LANG: "fr_FR@euro", LC_ALL: "C.UTF-8" }, "fr-FR"], // where its own isn't installed
+  [{ LANG: "de_DE.UTF-8", LC_TIME: "en_DK.UTF-8" }, "en-SE"], // 2027-01-05
   [{ LANG: "nn_NO.UTF-8" }, "nb-NO"], // browsers know Norwegian, but not this one
   [{ LANG: "is_IS.UTF-8" }, "en-GB"],
   [{ LANG: "xx" }, "en-US"],

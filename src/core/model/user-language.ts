@@ -22,6 +22,8 @@ export function formatLanguage(
   const given = ["LC_ALL", category, "LANG"]
     .map((name) => languageOf(environment[name]))
     .find((language) => language !== undefined);
+  // Many choose this one for days such as 2027-01-05, and browsers write it with others.
+  if (category === "LC_TIME" && given === "en-DK") return "en-SE";
   return given && knownToBrowsers(given);
 }
 

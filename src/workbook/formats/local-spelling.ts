@@ -30,7 +30,10 @@ export function spellingIn(language: string, languageOfNumbers = language): Spel
     datePartsIn(language, options)(Date.UTC(2026, 0, 5));
   const date = fifthOfJanuary();
   const dayAndMonth = fifthOfJanuary({ day: "numeric", month: "numeric" });
-  const order = dayAndMonth.map(({ type }) => type);
+  // South Africans write 2027/01/05, and with 5/1/2027 they mean the fifth of January, as they say it.
+  const isYearFirst = date.find(({ type }) => type !== "literal")?.type === "year";
+  const spoken = isYearFirst ? fifthOfJanuary({ day: "numeric", month: "long" }) : date;
+  const order = spoken.map(({ type }) => type);
   return {
     language,
     ...numberSignsIn(languageOfNumbers),

@@ -1,6 +1,7 @@
 // What people write in their country is read, and what a cell shows there can be typed again.
 
 import { expect, test } from "vitest";
+import { dateSerial } from "../../../functions/dates/date-serials";
 import { formatCellValue } from "../../formats/format-cell-value";
 import { spellingIn } from "../../formats/local-spelling";
 import { formatFromCode } from "../../formats/number-format";
@@ -8,7 +9,7 @@ import { typedValue } from "./typed-value";
 
 /** With their currencies. */
 const countries = (
-  "en-US USD, en-GB GBP, en-DK DKK, en-IN INR, de-DE EUR, de-AT EUR, de-CH CHF, fr-FR EUR, fr-CA CAD, it-IT EUR, es-ES EUR, " +
+  "en-US USD, en-GB GBP, en-DK DKK, en-SE SEK, en-ZA ZAR, en-IN INR, de-DE EUR, de-AT EUR, de-CH CHF, fr-FR EUR, fr-CA CAD, it-IT EUR, es-ES EUR, " +
   "pt-BR BRL, nl-NL EUR, pl-PL PLN, cs-CZ CZK, sv-SE SEK, da-DK DKK, hr-HR EUR, sr-RS RSD, lv-LV EUR, lt-LT EUR, " +
   "bg-BG BGN, hu-HU HUF, ru-RU RUB, uk-UA UAH, tr-TR TRY, he-IL ILS, ja-JP JPY, zh-CN CNY, ko-KR KRW, hi-IN INR, " +
   "ar-EG EGP, fa-IR IRR"
@@ -49,6 +50,18 @@ test.each(countries)("people in %s type what they write", (language, currency) =
     Number(typedValue(text, { spelling })?.value),
   ]);
   expect(read).toEqual(samples(language, currency));
+});
+
+test.each([
+  ...["en-GB", "en-ZA", "en-SE", "fr-CA", "sv-SE", "pt-BR", "de-CH", "pl-PL"].map((at) => [
+    at,
+    5,
+    1,
+  ]),
+  ...["en-US", "en-CA", "ja-JP", "hu-HU"].map((at) => [at, 1, 5]),
+])("5/1/2027 in %s is day %d of month %d", (language, day, month) => {
+  const typed = typedValue("5/1/2027", { spelling: spellingIn(language as string) });
+  expect(typed?.value).toBe(dateSerial(2027, month as number, day as number));
 });
 
 const codes = [
