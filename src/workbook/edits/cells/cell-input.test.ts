@@ -214,10 +214,10 @@ test.each(["en-US", "de-DE", "sv-SE"])(
   },
 );
 
-test("below months, Apr 26 is the month of that year", () => {
+test.each(["A2", "B1"])("beside a month, Apr 26 is the month of that year: %s", (address) => {
   const [sheet] = blankWorkbook().sheets;
   const A1 = { value: 46082, type: "number", format: custom("mmm yy") } as const;
   const model = { ...blankWorkbook(), sheets: [{ ...sheet!, cells: { A1 } }] };
-  const { cells } = enterCellText(model, 0, "A2", "Apr 26").sheets[0]!;
-  expect(cells.A2).toEqual({ ...A1, value: 46113 });
+  const { cells } = enterCellText(model, 0, address, "Apr 26").sheets[0]!;
+  expect(cells[address]).toEqual({ ...A1, value: 46113 });
 });

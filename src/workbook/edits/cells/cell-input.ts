@@ -68,20 +68,20 @@ function typedCell(model: WorkbookModel, sheetIndex: number, address: string, te
   const { cells = {} } = model.sheets[sheetIndex] ?? {};
   const before = cells[address];
   const { row, col } = parseCellRef(address)!;
-  const above = cells[cellName(row - 1, col)];
-  const typed = monthBelow(above, text, before, model) ?? handTypedCell(text, before, model);
+  const beside = [cells[cellName(row - 1, col)], cells[cellName(row, col - 1)]];
+  const typed = monthBeside(beside, text, before, model) ?? handTypedCell(text, before, model);
   return new Map([[address, typed]]);
 }
 
-/** Below Mar 26, which is a month, Apr 26 is one too, and no day of this year. */
-function monthBelow(
-  above: WorksheetCell | undefined,
+/** Below Mar 26, which is a month, or right of it, Apr 26 is one too, and no day of this year. */
+function monthBeside(
+  beside: readonly (WorksheetCell | undefined)[],
   text: string,
   before: WorksheetCell | undefined,
   typing: Typing,
 ): WorksheetCell | undefined {
   if (!/^\p{L}+\.?[ -]\d\d$/u.test(text)) return undefined;
-  const code = [before, above]
+  const code = [before, ...beside]
     .map((cell) => numberFormatCode(cell?.format ?? {}))
     .find((code) => /^m{3,4}[- ]+y+$/i.test(code.replace(/\[[^\]]*\]|\\|;.*/g, "")));
   if (!code) return undefined;
