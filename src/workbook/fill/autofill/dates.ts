@@ -2,8 +2,8 @@
 // backwards. Several dates that lie evenly apart keep their distance; others repeat
 // their pattern in the next unit. New dates have no time of day.
 
-import { isDateNumberFormat } from "../../formats/number-format";
 import type { WorksheetCell } from "../../model/workbook-model";
+import { numberSeriesKind } from "./seed-class";
 import { type LaneGenerator, type SeedCells, seedPlace } from "./seed-place";
 import {
   dateParts2,
@@ -49,7 +49,7 @@ export function calendarPattern(
 
 function dateInCell(cell: WorksheetCell | undefined): number | undefined {
   const number = seedNumber(cell);
-  return number !== undefined && isDateNumberFormat(cell?.format) ? number : undefined;
+  return number !== undefined && numberSeriesKind(cell?.format) === "date" ? number : undefined;
 }
 
 function monthStep(

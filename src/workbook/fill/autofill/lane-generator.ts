@@ -2,7 +2,7 @@
 // series is copied.
 
 import { isDayCode } from "../../formats/date-code";
-import { isDateNumberFormat, numberFormatCode } from "../../formats/number-format";
+import { numberFormatCode } from "../../formats/number-format";
 import {
   autoFillDateOptions,
   type CalendarPattern,
@@ -44,7 +44,7 @@ export function laneGenerator(
   copySingleNumbers?: readonly boolean[],
 ): LaneGenerator {
   const generate = rawLaneGenerator(cells, type, date1904, copySingleNumbers);
-  const areDates = cells.map((cell) => isDateNumberFormat(cell?.format));
+  const areDates = cells.map((cell) => numberSeriesKind(cell?.format) === "date");
   return withinCalendar(cells, (position) => {
     const result = generate(position);
     if (typeof result.value === "number" && areDates[seedPlace(position, cells.length).phase])

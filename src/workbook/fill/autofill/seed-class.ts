@@ -1,8 +1,8 @@
 // What AutoFill sees in a starting cell: a number, a name of a day or month, a label
 // that ends or begins with a number, or something that it can only copy.
 
-import { placeholdersOf } from "../../formats/date-code";
-import { isDateNumberFormat, numberFormatCode } from "../../formats/number-format";
+import { isDateCode, isElapsedCode, placeholdersOf } from "../../formats/date-code";
+import { numberFormatCode } from "../../formats/number-format";
 import type { CellFormat, WorksheetCell } from "../../model/workbook-model";
 import { seedNumber } from "../series-numbers";
 
@@ -95,12 +95,14 @@ function digits(run: string): { value: number; width: number } {
 }
 
 export type NumberSeriesKind =
-  "date" | "percent" | "scientific" | "currency" | "fraction" | "number";
+  "date" | "hours" | "percent" | "scientific" | "currency" | "fraction" | "number";
 
 /** Numbers of different kinds never form one series. */
 export function numberSeriesKind(format?: CellFormat): NumberSeriesKind {
-  if (isDateNumberFormat(format)) return "date";
-  const placeholders = placeholdersOf(numberFormatCode(format));
+  const code = numberFormatCode(format);
+  // An account of hours may be below zero, or have more than the days of the calendar.
+  if (isDateCode(code)) return isElapsedCode(code) ? "hours" : "date";
+  const placeholders = placeholdersOf(code);
   if (placeholders.includes("%")) return "percent";
   if (/e[+-]?0/i.test(placeholders)) return "scientific";
   if (/[$€£¥₹]/.test(placeholders)) return "currency";
