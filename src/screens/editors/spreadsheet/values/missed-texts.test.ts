@@ -28,6 +28,8 @@ test.each([
   ['COUNTIF(A2:A5,"<"&A4)', "A2 and A3 are texts"],
   ['SUMIF(B2:B5,">8")', "B3 is text"],
   ["B2+B3*2", "B3 is text"],
+  ["ROUND(B3,0)", "B3 is text"],
+  ["PMT(0.01,12,-B3)", "B3 is text"],
   ['IF(A3<A4,"overdue","open")', "A3 is text"],
 ])("%s: %s", (formula, beginning) => {
   expect(remark(formula).slice(0, beginning.length)).toBe(beginning);
@@ -43,7 +45,7 @@ test.each([
   ["SUBTOTAL(103,B2:B5)", "counts all"],
   ["SUM(D1:D2)", "a heading"],
   ["SUM(B2,C2:C4)", "no amounts"],
-  ['IF(B3>"",LEFT(A2,2)&B4,B4*2)', "asks for texts, or reads the number in them"],
+  ['IF(B3>"",LEFT(A2,2)&B4,INT(B4)*B4)', "asks for texts, or reads the number in them"],
   ["SUM(B2:B3;1)", "can't be read, as its error says"],
 ])("nothing is said of %s: %s", (formula) => expect(remark(formula)).toBe(""));
 
@@ -51,13 +53,13 @@ test("texts that would be texts again aren't to be entered anew", () => {
   expect(remark("SUM(D2:D4)")).toBe("D3 and D4 are texts, so this formula misses their values.");
 });
 
-test("where people write 1,5, it is told what becomes of the 1.125 of a macro", async () => {
+test("where people write 1,5, the 1.125 of a macro isn't taken for 1125", async () => {
   vi.stubEnv("LC_ALL", "de_DE.UTF-8");
   vi.resetModules();
   const { SheetValues } = await import("./sheet-values");
   vi.unstubAllEnvs();
   const model = smallWorkbook({ Sheet1: { A1: 5, A2: "1.125", A3: "=SUM(A1:A2)" } });
   expect(new SheetValues(model, 0, { editable: true }).remark("A3")).toMatch(
-    "to enter it anew: 1.125 becomes 1125, not 1,125.",
+    "If 1.125 means 1125, copy it and press",
   );
 });

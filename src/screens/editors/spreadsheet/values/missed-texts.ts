@@ -1,5 +1,5 @@
 // Which texts a formula passes over, though they stand for numbers: among those that it adds up, where its
-// conditions ask for such a number or date, and where it calculates with one cell or compares it.
+// conditions ask for such a number or date, and where it calculates with one cell, rounds or compares it.
 
 import { areaOf, readableTree } from "../../../../calculation/areas-read";
 import { isBlankCell } from "../../../../calculation/cell-content";
@@ -14,7 +14,10 @@ import {
   type WorksheetEngine,
 } from "../../../../formula/types";
 import { sheetPrefix } from "../../../../functions/lookup/address-function";
+import { worksheetFinancialFunction } from "../../../../functions/money/worksheet-financial";
 import { criterion } from "../../../../functions/numbers/criterion";
+import { elementaryFunction } from "../../../../functions/numbers/elementary-functions";
+import { worksheetMathFunction } from "../../../../functions/numbers/math-functions";
 import { type Total, totalsIn } from "../../../../workbook/analysis/totals-in-formula";
 import type { WorksheetModel } from "../../../../workbook/model/workbook-model";
 import { type EnteredText, enteredTexts, missing } from "./entered-texts";
@@ -36,19 +39,28 @@ export function remarkOnTexts(
   return missing([...inTotals, ...misreadOperands(formula, textsIn)], "this formula");
 }
 
-/** Whoever wrote the text 1.250, operators make 1.25 of it, and all numbers are smaller than any text. */
+/** Whoever wrote the text 1.250, formulas make 1.25 of it, and all numbers are smaller than any text. */
 function misreadOperands(formula = "", textsIn: (cells: Argument) => Texts): EnteredText[] {
   const tree = readableTree(formula);
   return [...(tree ? nodesOf(tree) : [])].flatMap((node) => {
-    if (node.kind !== "binary" || !/^([-+*/^]|[<>]=?)$/.test(node.operator)) return [];
-    const sides = [node.left, node.right];
-    if (sides.some(({ kind }) => kind === "string")) return []; // A1>"" asks for texts
-    const isCompared = /[<>]/.test(node.operator);
-    return sides
+    const isCompared = node.kind === "binary" && /[<>]/.test(node.operator);
+    return operandsOf(node)
       .filter(isPlainReference)
       .flatMap((cell) => [...textsIn(cell).values()])
       .filter(({ number, inOperators }) => isCompared || inOperators !== number);
   });
+}
+
+const functionsOfNumbers = [worksheetMathFunction, elementaryFunction, worksheetFinancialFunction];
+
+/** Those parts of a node that it takes for numbers. */
+function operandsOf(node: Argument): readonly Argument[] {
+  if (node.kind === "unary") return [node.value];
+  if (node.kind === "call")
+    return functionsOfNumbers.some((family) => family.has(node.name)) ? node.args : [];
+  if (node.kind !== "binary" || !/^([-+*/^]|[<>]=?)$/.test(node.operator)) return [];
+  const sides = [node.left, node.right];
+  return sides.some(({ kind }) => kind === "string") ? [] : sides; // A1>"" asks for texts
 }
 
 /** By their places among the cells, row by row, and named as the formula would name them. */
