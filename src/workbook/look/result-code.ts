@@ -1,215 +1,156 @@
-// Which number format the result of a formula takes from what it is made of.
+// What the result of a formula looks like: like the cells whose values it consists of, and plain where
+// these differ. So 30 days after a date are a date, and pieces summed by their tax rate are no rate.
 
 import { isReference } from "../../calculation/areas-read";
 import type { Argument } from "../../formula/types";
 import { isDateCode, isDayCode, showsHours } from "../formats/date-code";
 import { localSpelling } from "../formats/local-spelling";
-import { isPercentCode } from "../formats/number-format";
 
 const general = "General";
 const hours = "[h]:mm"; // a total of working hours goes on behind 24:00
 const { dateCode } = localSpelling;
 
-/** Counted from 0. */
-export type Line = { column: number } | { row: number };
+/** A number format of the cells in a reference, or of what is calculated from cells. */
+export type Look = { code: string; cells?: Argument };
 
-/** The codes of those cells that hold numbers, all or one line of them. */
-export type CodesOfCells = (reference: Argument, line?: Line) => Iterable<string>;
+/** Of the cells that are for numbers, each once. */
+export type LooksOfCells = (reference: Argument) => readonly Look[];
 
-export function resultCode(node: Argument | undefined, cells: CodesOfCells): string {
-  if (!node) return general;
-  const codeOf = (part: Argument | undefined) => resultCode(part, cells);
-  if (isReference(node)) return firstCode(cells(node));
-  if (node.kind === "group") return codeOf(node.value);
-  if (node.kind === "unary") return node.operator === "%" ? general : codeOf(node.value);
-  if (node.kind === "binary") {
-    const [left, right] = [codeOf(node.left), codeOf(node.right)];
-    const isPlain = left === general && right === general;
-    return isPlain ? general : (operations[node.operator]?.(left, right) ?? general);
-  }
-  return node.kind === "call"
-    ? (functions[node.name]?.(node.args, codeOf, cells, node) ?? general)
-    : general;
+/** Of all that the result may be. What the formula itself writes has no look. */
+export function resultLooks(node: Argument | undefined, cells: LooksOfCells): readonly Look[] {
+  if (!node) return [];
+  if (isReference(node)) return cells(node);
+  const looksOf = (part: Argument | undefined) => resultLooks(part, cells);
+  if (node.kind === "group") return looksOf(node.value);
+  if (node.kind === "unary") return node.operator === "%" ? [] : total(looksOf(node.value));
+  if (node.kind === "binary")
+    return calculated(node.operator, [looksOf(node.left), looksOf(node.right)]);
+  if (node.kind !== "call") return [];
+  const { name, args } = node;
+  if (days[name]) return [{ code: days[name] }];
+  if (choices[name]) return choices[name](...args).flatMap(looksOf);
+  if (amounts[name]) return total(amounts[name](...args).flatMap(looksOf));
+  return calculated(name, args.map(looksOf));
 }
 
-const operations: Partial<Record<string, (left: string, right: string) => string>> = {
+/** What was only found or chosen among different cells looks like the one that holds it. */
+export function resultCode(looks: readonly Look[], isHeld?: (look: Look) => boolean): string {
+  const shared = sharedCode(looks);
+  if (shared || !isHeld) return shared ?? general;
+  const holding = looks.filter(isHeld);
+  return sharedCode(holding.length > 0 ? holding : looks.filter(({ cells }) => !cells)) ?? general;
+}
+
+/** Nothing where they differ in more than their decimals. */
+function sharedCode(looks: readonly Look[]): string | undefined {
+  const code = looks.find(({ code }) => code !== general)?.code ?? general;
+  const isShared = (look: Look) => look.code === code || unitOf(look.code) === unitOf(code);
+  return looks.every(isShared) ? code : undefined;
+}
+
+/** Such as euros, shares or days. Plain numbers have none. */
+function unitOf(code: string): string {
+  if (isDateCode(code)) return isDayCode(code) ? "day" : "time";
+  const bare = code.replace(/General|"|\[\$([^\]-]*)[^\]]*\]|\[[^\]]*\]/g, "$1");
+  return /%|\p{Sc}|\p{L}+/u.exec(bare)?.[0] ?? "";
+}
+
+/** Parts without a unit have that of the others. */
+function total(parts: readonly Look[]): readonly Look[] {
+  const inUnits = parts.filter(({ code }) => unitOf(code));
+  return parts.length > 0 ? [{ code: resultCode(inUnits.length > 0 ? inUnits : parts) }] : [];
+}
+
+/** Whatever else is made of cells is a plain number. */
+function calculated(name: string, parts: readonly (readonly Look[])[]): readonly Look[] {
+  if (parts.every((looks) => looks.length === 0)) return [];
+  const [operation, codes] = [operations[name], parts.map((looks) => resultCode(looks))];
+  if (!operation || codes.every((code) => code === general)) return plain;
+  return [{ code: codes.reduce(operation) }];
+}
+
+const plain: readonly Look[] = [{ code: general }];
+
+type Operation = (left: string, right: string) => string;
+
+const operations: Partial<Record<string, Operation>> = {
   "+": (left, right) => {
     const day = [left, right].find(isDayCode);
-    return day && [left, right].some(isTimeCode) ? withHours(day) : firstCode([left, right]);
+    const isMoment = day && [left, right].some((code) => unitOf(code) === "time");
+    return isMoment ? withHours(day) : sum(left, right);
   },
-  "-": difference,
-  "*": product,
+  "-": (left, right) => {
+    if (!isDateCode(right)) return sum(left, right);
+    // Between two days there are days, between two times there are hours.
+    if (!isDayCode(right)) return isDayCode(left) ? withHours(left) : hours;
+    return showsHours(left) && showsHours(right) ? hours : general;
+  },
+  ...{ "*": product, PRODUCT: product, SUMPRODUCT: product },
   "/": (left, right) =>
-    right === general || isPercentCode(right) ? product(left, right) : general,
+    right === general || unitOf(right) === "%" ? product(left, right) : general,
+  // Of a shift through the night. What is left of a day is none.
+  MOD: (number) => (isDayCode(number) ? general : number),
 };
 
-const isTimeCode = (code: string) => isDateCode(code) && !isDayCode(code);
-
-export function firstCode(codes: Iterable<string>): string {
-  for (const code of codes) if (code !== general) return code;
-  return general;
-}
+const sum: Operation = (left, right) => resultCode(total([{ code: left }, { code: right }]));
 
 function withHours(day: string): string {
   return showsHours(day) ? day : `${day} h:mm`;
 }
 
-/** Between two days there are days, between two times there are hours. */
-function difference(left: string, right: string): string {
-  if (!isDateCode(right)) return firstCode([left, right]);
-  if (!isDayCode(right)) return isDayCode(left) ? withHours(left) : hours;
-  return showsHours(left) && showsHours(right) ? hours : general;
-}
-
 /** Prices stay prices, whatever they are multiplied with. Hours times 24 are a plain number. */
 function product(left: string, right: string): string {
   if (isDateCode(left) || isDateCode(right)) return general;
-  const amounts = [left, right].filter((code) => code !== general && !isPercentCode(code));
-  const isMoney = (code: string) => /"[^"]+"|\[\$|\p{Sc}/u.test(code);
-  if (amounts.length > 0) return amounts.find(isMoney) ?? amounts[0]!;
+  const amounts = [left, right].filter((code) => code !== general && unitOf(code) !== "%");
+  if (amounts.length > 0) return amounts.find(unitOf) ?? amounts[0]!;
   return left === right ? left : general;
 }
 
-type CodeOfCall = (
-  args: readonly Argument[],
-  codeOf: (argument: Argument | undefined) => string,
-  cells: CodesOfCells,
-  whole: Argument, // the call itself, which may lead to a cell
-) => string;
+/** Those arguments of which the result consists. */
+type Parts = (...args: readonly Argument[]) => readonly (Argument | undefined)[];
 
-/** As the first of these arguments that has a format; of all without places. */
-function like(...places: number[]): CodeOfCall {
-  return (args, codeOf) =>
-    firstCode((places.length > 0 ? places.map((place) => args[place]) : args).map(codeOf));
-}
-
-const likeAllBehindFirst: CodeOfCall = ([, ...others], codeOf) => firstCode(others.map(codeOf));
-
-/**
- * As the one of these arguments that is chosen. What the formula itself writes has no format. Only IF
- * and CHOOSE lead to cells, so that others need the IF that chooses the same.
- */
-function likeChosen(
-  choicesIn: (args: readonly Argument[]) => readonly Argument[],
-  asIf?: (args: readonly Argument[]) => Argument,
-): CodeOfCall {
-  return (args, codeOf, cells, whole) => {
-    const choices = choicesIn(args).filter(
-      ({ kind }) => !/number|string|boolean|missing/.test(kind),
-    );
-    const calculated: string[] = [];
-    const codes = choices.flatMap((choice) => {
-      if (isReference(choice)) return [...cells(choice)];
-      const code = codeOf(choice); // once: asked again, each level of others in it doubles the work
-      calculated.push(code);
-      return code;
-    });
-    return codeOfOne(codes, cells, asIf?.(args) ?? whole) ?? firstCode(calculated);
-  };
-}
-
-/** Where they differ, as the cell that the formula leads to now, if it leads to one. */
-function codeOfOne(
-  codes: Iterable<string>,
-  cells: CodesOfCells,
-  place: Argument,
-): string | undefined {
-  const all = [...new Set(codes)];
-  const looks = new Set(all.map((code) => code.replace(/General|[#0,.]/g, "")));
-  return looks.size < 2 ? firstCode(all) : [...cells(place)][0];
-}
-
-/** Whatever stands behind each condition. */
-const behindConditions = (args: readonly Argument[]) =>
+const all: Parts = (...args) => args;
+const first: Parts = (part) => [part];
+const allButFirst: Parts = (_, ...parts) => parts;
+const behindConditions: Parts = (...args) =>
   args.filter((_, at) => at % 2 === 1 || at === args.length - 1);
+const summed: Parts = (tested, _, cells = tested) => [cells];
+const payments: Parts = (_rate, _periods, ...parts) => parts;
 
-const productOfAll: CodeOfCall = (args, codeOf) => args.map(codeOf).reduce(product);
-
-const one: Argument = { kind: "number", value: 1 };
-const zero: Argument = { kind: "number", value: 0 };
-const call = (name: string, ...args: Argument[]): Argument => ({ kind: "call", name, args });
-
-/** IF(a, b, IF(c, d, e)) of a, b, c, d and e. */
-function nestedIf([condition, choice, ...others]: readonly Argument[]): Argument {
-  if (!condition) return { kind: "missing" };
-  return choice ? call("IF", condition, choice, nestedIf(others)) : condition;
+/** That row or column of a table, where the formula itself says which. */
+function lineOf(table: Argument, row: Argument, column: Argument): Argument {
+  if (row.kind !== "number" || column.kind !== "number") return table;
+  const cells: Argument = { kind: "call", name: "INDEX", args: [table, row, column] };
+  return { kind: "binary", operator: ":", left: cells, right: cells };
 }
 
-function switchAsIf([wanted, ...cases]: readonly Argument[]): Argument {
-  const isCase = (at: number) => at % 2 === 0 && at < cases.length - 1;
-  return nestedIf(
-    cases.map((part, at) =>
-      isCase(at) ? { kind: "binary", operator: "=", left: wanted!, right: part } : part,
-    ),
-  );
-}
+const whole: Argument = { kind: "number", value: 0 };
 
-const unless =
-  (fault: string) =>
-  ([tried, other]: readonly Argument[]): Argument =>
-    nestedIf([call(fault, tried!), other!, tried!]);
+/** The result is one of these parts. */
+const choices: Partial<Record<string, Parts>> = {
+  ...{ IF: allButFirst, CHOOSE: allButFirst, IFERROR: all, IFNA: all, IFS: behindConditions },
+  SWITCH: (_, ...cases) => behindConditions(...cases),
+  VLOOKUP: (_, table, column) => [lineOf(table, whole, column)],
+  HLOOKUP: (_, table, row) => [lineOf(table, row, whole)],
+  INDEX: (table, _, column = whole) => [lineOf(table, whole, column)],
+  XLOOKUP: (_wanted, _cells, ...found) => found.slice(0, 2),
+};
 
-/** VLOOKUP searches the first column of its table, HLOOKUP the first row. */
-function likeFound(isColumn: boolean): CodeOfCall {
-  return ([wanted, table, number, ...mode], _, cells) => {
-    if (!wanted || !table || number?.kind !== "number") return general;
-    const searched = call("INDEX", table, ...(isColumn ? [zero, one] : [one, zero]));
-    const found = call("MATCH", wanted, searched, ...mode);
-    const place = call("INDEX", table, ...(isColumn ? [found, number] : [number, found]));
-    const line = number.value - 1;
-    const codes = cells(table, isColumn ? { column: line } : { row: line });
-    return codeOfOne(codes, cells, place) ?? general;
-  };
-}
-
-/** Of cells that meet conditions. The sums may stand in cells of their own. */
-const likeSummed: CodeOfCall = ([tested, , summed = tested], codeOf) => codeOf(summed);
-
-/** Of SUBTOTAL: an average, the most, the least and a sum. Counts and variances are plain numbers. */
-const subtotalsLikeCells = [1, 4, 5, 9];
-
-/** All others give plain numbers. */
-const functions: Partial<Record<string, CodeOfCall>> = {
-  ...{ SUM: like(), AVERAGE: like(), MEDIAN: like(), MIN: like(), MAX: like() },
-  ...{ SMALL: like(0), LARGE: like(0), SUMIFS: like(0), AVERAGEIFS: like(0) },
-  ...{ SUMIF: likeSummed, AVERAGEIF: likeSummed },
-  SUBTOTAL: ([kind, ...cells], codeOf) =>
-    kind?.kind === "number" && subtotalsLikeCells.includes(kind.value % 100)
-      ? firstCode(cells.map(codeOf))
-      : general,
-  ...{ PRODUCT: productOfAll, SUMPRODUCT: productOfAll },
-
-  ...{ ABS: like(0), ROUND: like(0), ROUNDUP: like(0), ROUNDDOWN: like(0), TRUNC: like(0) },
-  ...{ INT: like(0), CEILING: like(0), FLOOR: like(0) },
-  // Of a shift through the night. What is left of a day is none.
-  MOD: ([number], codeOf) => {
-    const code = codeOf(number);
-    return isDayCode(code) ? general : code;
-  },
-
-  ...{
-    IF: likeChosen(([, ...choices]) => choices),
-    IFERROR: likeChosen((choices) => choices, unless("ISERROR")),
-    IFNA: likeChosen((choices) => choices, unless("ISNA")),
-    CHOOSE: likeChosen(([, ...choices]) => choices),
-    IFS: likeChosen(behindConditions, nestedIf),
-    SWITCH: likeChosen(([, ...cases]) => behindConditions(cases), switchAsIf),
-  },
-
+/** The result is an amount like these parts. */
+const amounts: Partial<Record<string, Parts>> = {
+  ...{ SUM: all, AVERAGE: all, MEDIAN: all, MIN: all, MAX: all, SMALL: first, LARGE: first },
+  ...{ SUMIF: summed, AVERAGEIF: summed, SUMIFS: first, AVERAGEIFS: first },
+  // An average, the most, the least and a sum. Counts and variances are plain numbers.
+  SUBTOTAL: (kind, ...cells) =>
+    kind?.kind === "number" && [1, 4, 5, 9].includes(kind.value % 100) ? cells : [],
+  ...{ ABS: first, ROUND: first, ROUNDUP: first, ROUNDDOWN: first, TRUNC: first, INT: first },
+  ...{ CEILING: first, FLOOR: first },
   // Payments show like the loan.
-  ...{ PMT: like(2, 3), IPMT: like(3, 4), PPMT: like(3, 4), CUMIPMT: like(2), CUMPRINC: like(2) },
-  ...{ PV: like(2, 3), FV: like(2, 3), NPV: likeAllBehindFirst },
-  ...{ SLN: like(0), SYD: like(0), DDB: like(0) },
+  ...{ PMT: payments, IPMT: payments, PPMT: payments, CUMIPMT: payments, CUMPRINC: payments },
+  ...{ PV: payments, FV: payments },
+  ...{ SLN: first, SYD: first, DDB: first, NPV: allButFirst },
+};
 
-  VLOOKUP: likeFound(true),
-  HLOOKUP: likeFound(false),
-  XLOOKUP: likeChosen(([, , ...found]) => found.slice(0, 2)),
-  INDEX: ([table, , column], _, cells, whole) => {
-    const hasColumn = column?.kind === "number" && column.value > 0;
-    if (!table || (column && !hasColumn)) return general;
-    const codes = cells(table, hasColumn ? { column: column.value - 1 } : undefined);
-    return codeOfOne(codes, cells, whole) ?? general;
-  },
-
-  ...{ DATE: () => dateCode, TODAY: () => dateCode, NOW: () => withHours(dateCode) },
+const days: Partial<Record<string, string>> = {
+  ...{ DATE: dateCode, TODAY: dateCode, NOW: withHours(dateCode) },
 };

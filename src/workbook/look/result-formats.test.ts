@@ -67,6 +67,8 @@ test.each([
   ["=IF(C1>3,D2,A2)", "3"], // no day of the year 1900
   ["=IF(C1>5,D2,A2)", "12/31/2026"],
   ["=IF(C1>3,D2*2,A2)", "6"],
+  ["=IF(C1>3,A1+30,D2)", "12/31/2026"],
+  ["=C1+D1", "5.15"], // neither dollars nor a share
   ["=SWITCH(D2,3,A1,4,C1)", "12/1/2026"],
   ["=SWITCH(D2,5,A1,C1)", "$5"],
   ["=IFS(D2>3,A1,D2=3,C1)", "$5"],
@@ -85,7 +87,7 @@ test.each([
 });
 
 test.each([
-  ["IF(D2=1,D1*2,", "C1*2", ")"],
+  ["IF(D2=1,C2*2,", "C1*2", ")"],
   ["MOD(", "C1", ",9)"],
 ])("a formula with fifty levels of %s is shown at once", (start, innermost, end) => {
   const formula = "=" + start.repeat(50) + innermost + end.repeat(50);
@@ -97,6 +99,14 @@ test("a formula goes on to show its result like its cells when those change", ()
   const dated = typed({ A1: "12/1/2026" }, early);
   expect(shown(dated, "C1")).toBe("1/1/2027");
   expect(shown(typed({ A1: "5" }, dated), "C1")).toBe("36");
+});
+
+test("what is calculated with a value from a list of many kinds looks like that value", () => {
+  const found = typed({ ...cells, F1: "=VLOOKUP(15%,D1:E2,1,FALSE)", F2: "=INDEX(A1:D1,1)" });
+  const read = typed({ F3: "=F2+30", F4: "=F2", F5: "=F1*C1" }, found);
+  expect(["F3", "F4", "F5"].map((address) => shown(read, address))).toEqual([
+    ...["12/31/2026", "12/1/2026", "$0.75"],
+  ]);
 });
 
 test("an amount times TRUE is an amount, also where a file has a format for TRUE", () => {
