@@ -401,6 +401,25 @@ test("a message moves nothing that somebody may be about to click", async () => 
   expect(await place()).toEqual(before);
 });
 
+test("who writes in a folder that waits for sync reads why, and nobody else does", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  await inPage(async (tamwick) => {
+    const { workspace, connection } = tamwick.status;
+    const issues = [{ path: "Plans", error: "Close its tabs, and it moves here, too." }];
+    const status = { ...connection.status, issues };
+    tamwick.sendStatus({ connection: { ...connection, status } });
+    for (const name of ["Plans/a.txt", "Plans 2/b.txt"]) {
+      const session = await tamwick.request("new", { kind: "text" });
+      tamwick.handOver({
+        kind: "documents",
+        session: { ...session, path: `${workspace}/${name}` },
+      });
+    }
+  });
+  const reasons = page.getByText("“Plans” isn’t synced now. Close its tabs");
+  await expect.poll(() => reasons.count()).toBe(1);
+});
+
 test("a text is written, saved and closed by keyboard, and keeps its line ends", async () => {
   page = await screens.open({ width: 960, height: 680 });
   await page.keyboard.press("Control+o");
