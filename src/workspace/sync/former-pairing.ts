@@ -5,7 +5,7 @@
 import { readdirSync, statSync } from "node:fs";
 import path from "node:path";
 import { takeTurns } from "../turns";
-import { savedDirectoryProof } from "./folders/directory-generation";
+import { checkReceipts } from "./folders/prepare-folders";
 import { movedFiles } from "./moved-outside";
 import { isSameContent } from "./same-content";
 import { SyncMemory, type Places } from "./sync-memory";
@@ -60,12 +60,35 @@ export async function followFormerFiles(
   }
 }
 
+/** Run when folders and files are in their places: what only one side has left comes back to the other. */
+export function tellOfReturning(
+  { memory, modeFor }: RunningCycle,
+  { local, remote }: BothSides,
+): void {
+  const { files, former } = memory;
+  const ids = new Set([...remote.values()].map(({ id }) => id));
+  const returning = [...former].filter(([path, { id }]) => {
+    if (files.has(path) || modeFor(path) !== "two-way") return false;
+    return local.has(path) ? !remote.has(path) && !ids.has(id) : remote.has(path);
+  });
+  const [first, ...others] = returning.map(([path]) => path);
+  if (first === undefined) return;
+  const [what, they] =
+    others.length === 0
+      ? [`“${first}” was`, "it is"]
+      : [`“${first}” and ${others.length} more were`, "they are"];
+  memory.tell(
+    `${what} removed before this computer was paired anew. A new pairing removes nothing, so ${they} back on both sides.`,
+  );
+  // There is nothing left to compare, and it is told once.
+  for (const [path] of returning) former.delete(path);
+}
+
 /** Nothing for one of another server or workspace, or one that can't be read: it only would help. */
 function savedMemory(places: Places): SyncMemory | undefined {
   try {
     const memory = new SyncMemory(places);
-    for (const [folder, { id, parentId, identity, birthNs = null }] of memory.folders)
-      memory.folders.set(folder, { id, parentId, ...savedDirectoryProof({ identity, birthNs }) });
+    checkReceipts(memory);
     return memory;
   } catch {
     return undefined;

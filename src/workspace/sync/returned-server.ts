@@ -112,9 +112,7 @@ function followFolders(memory: SyncMemory, there: ReadonlyMap<string, FolderRow>
   memory.folders.clear();
   for (const receipt of receipts) {
     const place = places.get(receipt.id);
-    if (place === undefined) continue;
-    const parentId = there.get(place)!.parentId ?? receipt.parentId;
-    memory.folders.set(place, { ...receipt, parentId });
+    if (place !== undefined) memory.folders.set(place, receipt);
   }
 }
 

@@ -20,7 +20,7 @@ import {
 import type { LocalFolders } from "./folders/local-folders";
 import { finishWorkspaceFolders, trashRemovedFolders } from "./folders/remove-folders";
 import { synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
-import { followFormerFiles } from "./former-pairing";
+import { followFormerFiles, tellOfReturning } from "./former-pairing";
 import { hashedFile } from "./hashed-file";
 import { settleSent } from "./lost-answers";
 import { moveCycle } from "./move-phase";
@@ -174,6 +174,7 @@ async function bringSidesTogether(
   if (syncsFolders) await trashRemovedFolders(folders);
   const moveIssues = await moveCycle(cycle, sides);
   passByMassDeletion(cycle, sides, authorized);
+  tellOfReturning(cycle, sides);
   const issues = [...cycle.waiting.issues, ...moveIssues, ...replayIssues];
   await bringFilesTogether(cycle, sides, issues);
   if (syncsFolders) await finishWorkspaceFolders(folders);

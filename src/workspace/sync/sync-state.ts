@@ -54,8 +54,8 @@ export type DirectoryProof = {
 
 /** One folder that exists on both sides. */
 export type FolderReceipt = DirectoryProof & {
+  /** Of the server's folder. */
   id: string;
-  parentId: string;
 };
 
 /** The folders that both sides have. Entries are kept by workspace path. */

@@ -844,6 +844,24 @@ test("a pairing that ends and comes back leaves only real conflicts", async () =
   expect(server.files.text(`${folder}/here.txt`)).toBe("edited here");
 });
 
+test("what one side has removed while not paired comes back, and that is told once", async () => {
+  const { server, computer } = await serverAndComputer();
+  const all = { "a.txt": "a", "b.txt": "b", "c.txt": "c" };
+  for (const [name, text] of Object.entries(all)) computer.write(name, text);
+  await computer.sync();
+  server.pairing.disconnect(computer.deviceId);
+  computer.unpair();
+  await computer.trash("a.txt");
+  server.files.remove(`${folder}/b.txt`);
+  computer.pairAgain(server);
+  for (let cycle = 0; cycle < 2; cycle += 1)
+    expect((await computer.sync()).news).toMatchObject([
+      { message: expect.stringMatching(/ and 1 more were removed before .* back/) },
+    ]);
+  expect(computer.contents()).toEqual(all);
+  expect(server.files.text(`${folder}/b.txt`)).toBe("b");
+});
+
 test("a folder that was renamed while not paired stays one, whoever edits its files", async () => {
   const { server, computer } = await serverAndComputer();
   for (const name of ["a", "b", "c"]) computer.write(`Plan/${name}.txt`, name);
@@ -855,7 +873,7 @@ test("a folder that was renamed while not paired stays one, whoever edits its fi
   computer.write("Plans/a.txt", "edited here");
   server.files.save(`${folder}/Plan/b.txt`, "edited there");
   computer.pairAgain(server);
-  for (let cycle = 0; cycle < 2; cycle += 1) await computer.sync();
+  for (let cycle = 0; cycle < 2; cycle += 1) expect((await computer.sync()).news).toEqual([]);
   expect(computer.contents()).toEqual({
     Plans: null,
     "Plans/a.txt": "edited here",

@@ -17,6 +17,7 @@ import { isTooLongHere } from "../name-length";
 import { aboutOneEntry, asFileAction, isAboutOneEntry } from "../one-entry";
 import { finder, listFilesAnew } from "../remote-files";
 import type { FolderMoveRequest, ServerFileRow } from "../server-rows";
+import type { SyncMemory } from "../sync-memory";
 import type { FileBase } from "../sync-state";
 import { WaitingPlaces } from "../waiting-places";
 import type { RunningCycle } from "../running-cycle";
@@ -283,8 +284,7 @@ async function moveThere(
     // Too much for one request: the files can still go by themselves.
     return dissolve(context, { saved: source });
   }
-  cycle.memory.folderHead = { ...cycle.memory.folderHead!, pendingMove: request };
-  await finishPending(context);
+  await sendMove(context, request);
 }
 
 /** The server's folder around a place, made where it is missing. */
@@ -300,21 +300,28 @@ export async function parentThere(
   return parentId;
 }
 
-/**
- * Sends a saved move, perhaps once more after a lost answer: the server then tells what came
- * of it. It stays saved until that is known.
- */
+/** What an earlier cycle has left. */
 export async function finishPending(context: FolderContext): Promise<void> {
+  const { memory } = context.cycle;
+  const request = pendingFolderMove(context.cycle);
+  if (request) await sendMove(context, request);
+  else if (memory.folderHead?.pendingMove) forgetPending(memory);
+}
+
+function forgetPending(memory: SyncMemory) {
+  const { pendingMove: _, ...head } = memory.folderHead!;
+  memory.folderHead = head;
+}
+
+/**
+ * Perhaps it is sent once more after a lost answer: the server then tells what came of it. It stays
+ * saved until that is known.
+ */
+async function sendMove(context: FolderContext, request: FolderMoveRequest): Promise<void> {
   const { cycle, sides } = context;
   const { memory } = cycle;
-  if (!memory.folderHead?.pendingMove) return;
-  const forget = () => {
-    const { pendingMove: _, ...head } = memory.folderHead!;
-    memory.folderHead = head;
-  };
-  const request = pendingFolderMove(cycle);
-  if (!request) return forget();
   if (cycle.serverFolderMoveServerTime === null) throw needsUpdate(request);
+  memory.folderHead = { ...memory.folderHead!, pendingMove: request };
   memory.save({ mustLast: true });
   const { source, destination } = belowWorkspace(cycle, request);
   let reply: unknown;
@@ -325,7 +332,7 @@ export async function finishPending(context: FolderContext): Promise<void> {
   } catch (error) {
     // Refused is refused: the next cycle looks at both sides anew.
     if (isRefusal(error)) {
-      forget();
+      forgetPending(memory);
       memory.save({ mustLast: true });
     }
     if (isMissingRoute(error)) throw needsUpdate(request, error);
@@ -340,7 +347,7 @@ export async function finishPending(context: FolderContext): Promise<void> {
   context.root = selectedRoot(cycle, rows);
   context.there = selectedRows(cycle, rows);
 
-  forget();
+  forgetPending(memory);
   // Somebody may have moved it on already. That is a move like any other.
   if (context.there.get(destination)?.id === request.folderId)
     settle(context, { source, destination });
@@ -441,7 +448,7 @@ function settle(
   context: FolderContext,
   { source, destination, isServerMove = false }: SettledMove,
 ): void {
-  const { cycle, sides, there } = context;
+  const { cycle, sides } = context;
   const { files, folders, former } = cycle.memory;
   const find = finder(sides);
   const bases: [string, FileBase][] = [];
@@ -462,9 +469,6 @@ function settle(
   for (const [target, base] of bases) files.set(target, base);
 
   moveAlong(source, destination, folders, former);
-  const receipt = folders.get(destination);
-  const parentId = there.get(destination)?.parentId;
-  if (receipt && parentId) folders.set(destination, { ...receipt, parentId });
 }
 
 /**

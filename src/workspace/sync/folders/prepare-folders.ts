@@ -201,24 +201,27 @@ function areFoldersValid(cycle: RunningCycle): boolean {
   if (!isRight) return false;
   try {
     if (version === 2) workspaceRootProof(head.generation);
-    checkReceipts(folders, version);
+    checkReceipts(cycle.memory);
     return true;
   } catch {
     return false;
   }
 }
 
-function checkReceipts(folders: Map<string, FolderReceipt>, version: 1 | 2) {
+/** Fails for what no sync has saved, and brings what an older one has saved into today's form. */
+export function checkReceipts({ folders, folderHead }: SyncMemory): void {
   const ids = new Set<string>();
-  for (const [relative, { id, parentId, identity, birthNs }] of folders) {
+  const receipts = new Map<string, FolderReceipt>();
+  for (const [relative, { id, identity, birthNs }] of folders) {
     folderPath(relative);
-    if (!isServerId(id) || !isServerId(parentId) || ids.has(id))
+    if (!isServerId(id) || ids.has(id))
       throw new Error(`The saved folder “${relative}” is no folder of a server.`);
     ids.add(id);
     // An older record has no creation times. Those of today's folders are as good.
-    const proof = savedDirectoryProof({ identity, birthNs: version === 1 ? null : birthNs });
-    folders.set(relative, { id, parentId, ...proof });
+    const proof = { identity, birthNs: folderHead?.version === 1 ? null : birthNs };
+    receipts.set(relative, { id, ...savedDirectoryProof(proof) });
   }
+  replaceReceipts(folders, receipts);
 }
 
 /** The workspace folder, which is proven when sync begins with it and stays the same from then on. */
@@ -381,11 +384,10 @@ async function rememberLocalFolders(
         );
     }
 
-  const idOf = (folder: string) => (folder ? `local-${sha256(folder)}` : "local-root");
-  const receipts = [...here].map(([folder, { identity, birthNs }]) => {
-    const ids = { id: idOf(folder), parentId: idOf(parentOf(folder)) };
-    return [folder, { ...ids, identity, birthNs }] as const;
-  });
+  const receipts = [...here].map(
+    ([folder, { identity, birthNs }]) =>
+      [folder, { id: `local-${sha256(folder)}`, identity, birthNs }] as const,
+  );
   memory.folderHead = {
     version: 2,
     identityOnly: true,
@@ -394,21 +396,22 @@ async function rememberLocalFolders(
     selectionKey: JSON.stringify(chosen),
     generation: { root },
   };
-  replaceReceipts(memory, new Map(receipts));
+  replaceReceipts(memory.folders, new Map(receipts));
+  memory.save();
 }
 
 /** Touches only what is different, so that little has to be saved. */
-export function replaceReceipts(memory: SyncMemory, receipts: Map<string, FolderReceipt>): void {
-  const { folders } = memory;
+export function replaceReceipts(
+  folders: Map<string, FolderReceipt>,
+  receipts: ReadonlyMap<string, FolderReceipt>,
+): void {
   for (const folder of [...folders.keys()]) if (!receipts.has(folder)) folders.delete(folder);
   for (const [folder, receipt] of receipts) {
     const known = folders.get(folder);
     const isSame =
       known?.id === receipt.id &&
-      known.parentId === receipt.parentId &&
       known.identity === receipt.identity &&
       known.birthNs === receipt.birthNs;
     if (!isSame) folders.set(folder, receipt);
   }
-  memory.save();
 }

@@ -49,7 +49,8 @@ export async function synchronizeWorkspaceFolders(context: FolderContext): Promi
 
   cycle.assertLocalCommit();
   noteRoot(cycle, context.root);
-  replaceReceipts(memory, currentReceipts(context));
+  replaceReceipts(memory.folders, currentReceipts(context));
+  memory.save();
 }
 
 /** What has moved since the cycle began would pass for removed. The next cycle carries it over. */
@@ -65,9 +66,9 @@ function currentReceipts(context: FolderContext): Map<string, FolderReceipt> {
   const { cycle, here, there, removedHere, removedThere } = context;
   const receipts = new Map<string, FolderReceipt>();
   for (const [relative, { identity, birthNs }] of here) {
-    const { id, parentId } = there.get(relative) ?? {};
-    if (id && parentId && folderRole(cycle, relative) === "sync")
-      receipts.set(relative, { id, parentId, identity, birthNs });
+    const id = there.get(relative)?.id;
+    if (id && folderRole(cycle, relative) === "sync")
+      receipts.set(relative, { id, identity, birthNs });
   }
   for (const [relative, receipt] of cycle.memory.folders)
     if (removedHere.has(relative) || removedThere.has(relative) || cycle.waiting.has(relative))
