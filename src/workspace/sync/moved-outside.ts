@@ -71,6 +71,11 @@ export async function noteMovesOutside(
   memory.save();
 }
 
+/** Programs spell an “é” with one code point or with two, and some change letter cases. */
+function nameSeen(place: string): string {
+  return place.normalize().toLowerCase();
+}
+
 function isRenamed(file: string, to: string): boolean {
   return file !== to && path.dirname(file) === path.dirname(to);
 }
@@ -82,16 +87,16 @@ export async function movedFiles(
   turn: () => Promise<void> | undefined,
 ): Promise<Map<string, string>> {
   const moved = new Map<string, string>();
-  /** By path in lower case. */
+  /** By `nameSeen`. */
   const free = new Map<string, string>();
   const byContent = new Map<string, string[]>();
   for (const [place, { hash }] of newHere) {
     await turn();
-    free.set(place.toLowerCase(), place);
+    free.set(nameSeen(place), place);
     for (const key of [hash, hash + path.basename(place)])
       if (!byContent.get(key)?.push(place)) byContent.set(key, [place]);
   }
-  const isFree = (place: string) => free.get(place.toLowerCase()) === place;
+  const isFree = (place: string) => free.get(nameSeen(place)) === place;
   const withContent = (key: string) => {
     const places = byContent.get(key);
     while (places?.length && !isFree(places.at(-1)!)) places.pop();
@@ -100,7 +105,7 @@ export async function movedFiles(
   const folders = new Map<string, string>();
   const match = (file: string, place: string | undefined) => {
     if (place === undefined) return;
-    free.delete(place.toLowerCase());
+    free.delete(nameSeen(place));
     moved.set(file, place);
     const isSameName = path.basename(file) === path.basename(place);
     if (isSameName) folders.set(path.dirname(file), path.dirname(place));
@@ -115,8 +120,8 @@ export async function movedFiles(
     await turn();
     if (moved.has(file)) continue;
     const [folder, name] = [path.dirname(file), path.basename(file)];
-    const beside = path.posix.join(folders.get(folder) ?? folder, name).toLowerCase();
-    match(file, free.get(beside) ?? withContent(hash + name) ?? withContent(hash));
+    const beside = path.posix.join(folders.get(folder) ?? folder, name);
+    match(file, free.get(nameSeen(beside)) ?? withContent(hash + name) ?? withContent(hash));
   }
   return moved;
 }

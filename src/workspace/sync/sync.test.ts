@@ -316,6 +316,27 @@ test("files that another program moves are the same files on the server, and mov
   expect((await other.trashList()).items).toEqual([]);
 });
 
+test("a file that other programs spell with other code points stays the same file", async () => {
+  const { server, computer } = await serverAndComputer();
+  const other = new Computer(server, scratchFolder());
+  onTestFinished(() => other.close());
+  let name = "Menü/Entrées.txt";
+  computer.write(name, "first");
+  for (const each of [computer, other]) await each.sync();
+  for (const [form, text] of [
+    ["NFD", "second"],
+    ["NFC", "third"],
+  ] as const) {
+    computer.remove(name);
+    name = `Menü/${"Entrées.txt".normalize(form)}`;
+    computer.write(name, text);
+    for (const each of [computer, other])
+      expect(await each.sync()).toMatchObject({ issues: [], news: [] });
+    expect(other.contents()).toEqual({ Menü: null, [name]: text });
+  }
+  expect(other.earlierVersions(name)).toEqual(["second", "first"]);
+});
+
 test.each([
   ["change names", { "a.txt": "b.txt", "b.txt": "a.txt" }],
   ["change names and letters", { "a.txt": "B.txt", "b.txt": "A.txt" }],
