@@ -34,7 +34,8 @@ export function missing(texts: readonly EnteredText[], what: string): string {
   const [are, their, them] =
     names.length === 1 ? ["is text", "its value", "it"] : ["are texts", "their values", "them"];
   const doubt = texts.find(({ doubt }) => doubt)?.doubt;
-  const wayOut = ` Copy ${them} and press Ctrl+Shift+V to enter ${them} anew${doubt ? `: ${doubt}` : ""}.`;
+  const copy = doubt ? `If ${doubt}, copy` : "Copy";
+  const wayOut = ` ${copy} ${them} and press Ctrl+Shift+V to enter ${them} anew.`;
   const canBeEntered = texts.every(({ canBeEntered }) => canBeEntered);
   return `${someOf(names)} ${are}, so ${what} misses ${their}.${canBeEntered ? wayOut : ""}`;
 }
@@ -46,7 +47,7 @@ type Reading = {
   inOperators: number; // what A1*1 makes of it, or NaN
   canBeEntered: boolean; // and would be that number then
   isPlain: boolean; // such as 2.10
-  doubt?: string; // what becomes of it, where a program or a macro may have meant something else
+  doubt?: string; // what the user reads, where a program or a macro may have meant something else
 };
 
 /**
@@ -96,8 +97,7 @@ function readingOf({ value, format }: WorksheetCell, model: WorkbookModel): Read
 function doubtOn(text: string, typed: TypedValue, { date1904 }: WorkbookModel): string | undefined {
   const byProgram = typedValue(text, { date1904, spelling: americanSpelling });
   if (!byProgram || Number(byProgram.value) === Number(typed.value)) return undefined;
-  const [user, program] = [typed, byProgram].map(({ value, code = "General" }) =>
-    isDateCode(code) ? clearMoment(Number(value), code, date1904) : formatCellValue(Number(value)),
-  );
-  return `${text} becomes ${user}, not ${program}`;
+  const { value, code = "General" } = typed;
+  const number = Number(value);
+  return `${text} means ${isDateCode(code) ? clearMoment(number, code, date1904) : formatCellValue(number)}`;
 }
