@@ -1,6 +1,6 @@
-// Tells which of many words are wrong in all languages of the user. It asks for no other
-// spellings, which take the checker a thousand times as long. It runs as long as the application:
-// reading the dictionaries takes longer than the words of a whole book.
+// Tells which of many words are wrong in one language. It asks for no other spellings, which take
+// the checker a thousand times as long. It runs as long as the application: reading the dictionary
+// takes longer than the words of a whole book.
 
 import { spawn, type ChildProcessByStdio } from "node:child_process";
 import { createInterface } from "node:readline";
@@ -12,10 +12,13 @@ export class WrongWordFinder {
   #process: ChildProcessByStdio<Writable, Readable, null> | undefined;
   #waiting: ((wrong: Set<string>) => void)[] = []; // in the order of their questions
 
-  /** `dictionaries` are the paths of their two files, without ".aff" and ".dic". */
+  /**
+   * `dictionary` is the path of its two files, without ".aff" and ".dic". Of several at once, the
+   * first would tell for all whether an apostrophe belongs to a word, as it does in “doesn’t”.
+   */
   constructor(
     readonly program: string,
-    readonly dictionaries: string[],
+    readonly dictionary: string,
   ) {}
 
   /** A program that ends finds nothing wrong, and is started again for the next question. */
@@ -33,7 +36,7 @@ export class WrongWordFinder {
 
   #start() {
     // It would else keep its answers until they fill some pages.
-    const command = ["-oL", this.program, "-w", "-i", "utf-8", "-d", this.dictionaries.join()];
+    const command = ["-oL", this.program, "-w", "-i", "utf-8", "-d", this.dictionary];
     const started = spawn("stdbuf", command, { stdio: ["pipe", "pipe", "ignore"] });
     let wrong = new Set<string>();
     createInterface(started.stdout).on("line", (line) => {
