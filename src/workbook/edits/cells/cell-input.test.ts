@@ -39,6 +39,14 @@ test.each([
 });
 
 test.each([
+  ["＝Ｅ１＋１", "=E1+1"],
+  ["＝Ａ１＆＂（Ａ）＂", '=A1&"（Ａ）"'],
+  ["＝'Ａ　Ｂ'！Ａ１", "='Ａ　Ｂ'!A1"],
+])("%s, as input methods write it, is the formula %s", (text, formula) => {
+  expect(parseCellInput(text).formula).toBe(formula);
+});
+
+test.each([
   ["de-DE", "1.250", 1250],
   ["de-DE", "12,50 €", 12.5],
   ["de-DE", "1.12.26", 46357],

@@ -8,8 +8,14 @@ import { withEnteredCells, withUncheckedCells } from "./entered-cells";
 import { typedFormat } from "./typed-format";
 import { type Typing, typedValue } from "./typed-value";
 import { emptiedCell } from "./with-cells";
+import { withPlainSigns } from "./wide-formula";
 
-export function parseCellInput(text: string, cell?: WorksheetCell, typing?: Typing): WorksheetCell {
+export function parseCellInput(
+  written: string,
+  cell?: WorksheetCell,
+  typing?: Typing,
+): WorksheetCell {
+  const text = withPlainSigns(written);
   const rest = emptiedCell(cell);
   if (text === "") return rest;
   if (text.startsWith("=")) {
@@ -103,7 +109,8 @@ export function handTypedCell(
   return parseCellInput(isPercent ? `${text}%` : text, before, typing);
 }
 
-function isHalfFormula(text: string): boolean {
+function isHalfFormula(written: string): boolean {
+  const text = withPlainSigns(written);
   if (!text.startsWith("=")) return false;
   try {
     safeZezavavFormula(text);
