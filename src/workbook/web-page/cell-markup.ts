@@ -38,7 +38,7 @@ function exactValue({ type, value, formatCode }: ValueCell): Record<string, stri
     const code = formatCode ? commonCode(formatCode) : "General";
     // In the language of the reader, in which LibreOffice knows no percent.
     const sdnum = `1033;${isPercentCode(code) ? 1033 : 0};${code}`;
-    return { ...own, sdval: String(value), sdnum };
+    return { ...own, align: "right", sdval: String(value), sdnum };
   }
   if (type === "boolean") return { ...own, sdval: value ? "1" : "0", sdnum: "1033;0;BOOLEAN" };
   if (type !== "text") return own;

@@ -11,8 +11,10 @@ import {
   item,
   paragraph,
   row,
+  text,
 } from "../../../../documents/testing/documents";
 import { smallPng } from "../../../../documents/testing/pictures";
+import { changeReview } from "../model/review";
 import { checkEdit, expectSame, paste, type } from "../testing/check-edit";
 import { openEditor } from "../testing/open-editor";
 
@@ -119,9 +121,8 @@ test.each([
     "<paragraph>ab\ufffdcd[link{href:https://a.org/b}]e",
   ],
   [
-    "pictures: only those that bring their bytes",
-    `<img src="data:image/png;base64,AAAA">` +
-      `<img src="${smallPng.replace(",", ",\n")}" width="100%" height="9000" alt="a\nb">`,
+    "a picture with more than it may say",
+    `<img src="${smallPng.replace(",", ",\n")}" width="100%" height="9000" alt="a\nb">`,
     `<image{src:${smallPng},alt:a b}><paragraph>`,
   ],
   [
@@ -228,9 +229,32 @@ test.each([
   onTestFinished(() => void vi.unstubAllGlobals());
   const { editor, messages } = openEditor(blank);
   const bytes = Buffer.from(source.split(",").at(-1)!, "base64");
-  paste(editor, html, "", [{ type: "image/png", arrayBuffer: async () => bytes }]);
+  paste(editor, html, "", { files: [{ type: "image/png", arrayBuffer: async () => bytes }] });
   const seen = () => [...messages, editor.state.doc.firstChild!.attrs.src].join(" ");
   await vi.waitFor(() => expect(seen()).toContain(outcome));
+});
+
+const smallRtf = `{\\pict{\\*\\picprop}\\picscalex39\\pngblip\n${Buffer.from(smallPng.split(",")[1]!, "base64").toString("hex")}}`;
+
+test("texts of office programs keep their pictures, tabs and blanks", async () => {
+  const opened = openEditor(blank);
+  const html =
+    `<head><meta name="generator" content="LibreOffice 7.4"><style>p {}</style></head><body><p>\n` +
+    `a\tb  c\n<img src="file:///tmp/1.png">\n\nd<span style='mso-tab-count:2'>&nbsp;&nbsp; </span>e</p>`;
+  const after = await checkEdit(opened, () => paste(opened.editor, html, "a", { rtf: smallRtf }));
+  expect(shown(after)).toBe(`<paragraph>a\tb  c<image{src:${smallPng}}><paragraph>d\t\te`);
+  expect(opened.messages).toEqual([]);
+});
+
+test("one cell of a worksheet is pasted as text, and a row of them while changes are tracked", async () => {
+  const opened = openEditor(documentOf(paragraph(text("Price: ", { type: "bold" }))));
+  const { editor } = opened;
+  editor.commands.setTextSelection(8);
+  await checkEdit(opened, () => paste(editor, "<table><tr><td>1.50</table>", "1.50\n"));
+  expect(shown(opened.model())).toBe("<paragraph>Price: 1.50[bold]");
+  changeReview(editor, { enabled: true });
+  paste(editor, "<table><tr><td>a<td>b</table>", "a\tb");
+  expect(editor.getText()).toBe("Price: 1.50a\tb");
 });
 
 test("plain text is pasted as it stands", async () => {

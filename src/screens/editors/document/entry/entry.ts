@@ -4,6 +4,7 @@ import { Extension } from "@tiptap/core";
 import { Slice } from "@tiptap/pm/model";
 import { Plugin, type EditorState } from "@tiptap/pm/state";
 import { reviewOf } from "../model/review";
+import { chooseContent } from "./choose-content";
 import { cleanPasted } from "./clean-pasted";
 import { clipboardParser, clipboardSerializer, keepCopied } from "./copied-content";
 import { copiedText } from "./copied-text";
@@ -27,7 +28,7 @@ export const Entry = Extension.create<{ report: (message: string) => void }>({
         clipboardTextSerializer: copiedText,
         clipboardParser: clipboardParser(editor.schema),
         clipboardTextParser: pastedText,
-        handleDOMEvents: { dragstart: keepCopied },
+        handleDOMEvents: { dragstart: keepCopied, paste: chooseContent },
         transformPastedHTML: withStylesInPlace,
         transformPasted: (slice, { state, dragging }) =>
           cleanPasted((dragging && wordsOf(slice)) || slice, state.doc),

@@ -13,6 +13,7 @@ const otherBlocks = `dt, summary, details, main, nav, center, legend, :not(pre) 
 /** Changes the elements in place. */
 export function keepLines(root: HTMLElement): void {
   for (const element of root.querySelectorAll<HTMLElement>(otherBlocks)) makeDivision(element);
+  for (const picture of root.querySelectorAll(`img[src^="data:"]`)) standAlone(picture);
   for (const code of root.querySelectorAll("pre")) dropLastLineEnd(code);
   for (const lineBreak of root.querySelectorAll("br")) endBlock(lineBreak);
 }
@@ -22,6 +23,20 @@ function makeDivision(element: HTMLElement): void {
   division.style.cssText = element.style.cssText;
   division.append(...element.childNodes);
   element.replaceWith(division);
+}
+
+/** A picture within a paragraph parts it in two, as documents have it. */
+function standAlone(picture: Element): void {
+  const before = picture.closest(`p, h1, h2, h3, h4, h5, h6`);
+  if (!before) return;
+  const rest = picture.ownerDocument.createRange();
+  rest.setStartAfter(picture);
+  rest.setEnd(before, before.childNodes.length);
+  const behind = before.cloneNode() as Element;
+  behind.append(rest.extractContents());
+  before.after(picture, behind);
+  for (const part of [before, behind])
+    if (!part.textContent!.trim() && !part.querySelector("img, br")) part.remove();
 }
 
 /** The browser doesn't show it either. */

@@ -3,6 +3,7 @@
 // win over what an element says itself.
 
 import { alignAttribute } from "./text-alignment";
+import { keepBlanks } from "./written-blanks";
 
 /** In characters. Where thousands of rules hold for thousands of elements, the first are left out. */
 const mostStyles = 16 * 1024 * 1024;
@@ -10,7 +11,9 @@ const mostStyles = 16 * 1024 * 1024;
 /** The same HTML without rules. */
 export function withStylesInPlace(html: string): string {
   if (!/<style/i.test(html)) return html;
-  const { head, body } = new DOMParser().parseFromString(html, "text/html");
+  const page = new DOMParser().parseFromString(html, "text/html");
+  keepBlanks(page);
+  const { head, body } = page;
   const styles = [...head.querySelectorAll("style"), ...body.querySelectorAll("style")];
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(styles.map((style) => style.textContent).join("\n"));

@@ -1,5 +1,5 @@
-// Pictures on the clipboard. One that was copied alone comes with its bytes. Those within a text are
-// only addresses in other places, which documents don't keep.
+// Pictures on the clipboard. One that was copied alone comes with its bytes, and so do those in a
+// text of an office program. Those of web pages are only addresses, which documents don't keep.
 
 import type { Editor } from "@tiptap/core";
 import type { Slice } from "@tiptap/pm/model";
@@ -18,12 +18,17 @@ export function pastePicture(
     void pasteFile(editor, picture).catch((failure: Error) => report(failure.message));
     return true;
   }
-  if (elsewhere.test(clipboardData?.getData("text/html") ?? ""))
-    report("The pictures of this text were left out. To have one here, copy it alone.");
+  const copied = clipboardData?.getData("text/html").match(/<img\b/gi)?.length ?? 0;
+  if (copied > picturesIn(slice))
+    report("Pictures of this text were left out. To have one here, copy it alone.");
   return false;
 }
 
-const elsewhere = /<img\b[^>]*\ssrc=(?!["']?data:)/i;
+function picturesIn({ content }: Slice): number {
+  let count = 0;
+  content.descendants(({ type }) => void (count += type.name === "image" ? 1 : 0));
+  return count;
+}
 
 async function pasteFile(editor: Editor, file: File) {
   await placePicture(editor, pictureInfo(new Uint8Array(await file.arrayBuffer())));

@@ -72,13 +72,17 @@ export function type(editor: Editor, text: string): void {
 }
 
 /** Pastes as a user does, at the selection. */
-export function paste({ view }: Editor, html: string, text = "", files: unknown[] = []): void {
+export function paste(
+  { view }: Editor,
+  html: string,
+  text = "",
+  { files = [], rtf = "" }: { files?: unknown[]; rtf?: string } = {},
+): void {
   const contents = new Map([
     ["text/html", html],
     ["text/plain", text],
+    ["text/rtf", rtf],
   ]);
   const clipboardData = { getData: (type: string) => contents.get(type) ?? "", files };
-  const event = Object.assign(new Event("paste"), { clipboardData }) as unknown as ClipboardEvent;
-  if (html) view.pasteHTML(html, event);
-  else view.pasteText(text, event);
+  view.dom.dispatchEvent(Object.assign(new Event("paste"), { clipboardData }));
 }
