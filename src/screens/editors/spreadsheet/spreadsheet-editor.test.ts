@@ -237,20 +237,66 @@ test("cells take their exact values to other programs, and whole numbers all the
   );
   await cell(page, "A1").click();
   await cell(page, "B1").click({ modifiers: ["Shift"] });
-  const copied = page.evaluate(
-    () =>
-      new Promise<string[]>((done) => {
-        const taken = ({ clipboardData }: ClipboardEvent) =>
-          done(["text/plain", "text/html"].map((type) => clipboardData!.getData(type)));
-        addEventListener("copy", taken, { once: true });
-      }),
-  );
-  await page.keyboard.press("Control+c");
-  const [text, html] = await copied;
+  const copy = async () => {
+    const copied = page.evaluate(
+      () =>
+        new Promise<string[]>((done) => {
+          const taken = ({ clipboardData }: ClipboardEvent) =>
+            done(["text/plain", "text/html"].map((type) => clipboardData!.getData(type)));
+          addEventListener("copy", taken, { once: true });
+        }),
+    );
+    await page.keyboard.press("Control+c");
+    return copied;
+  };
+  const [text, html] = await copy();
   expect(text).toBe("1234.57\t12345678901234");
   await cell(page, "A2").click();
   await pasteFromOutside(page, text!, html!);
   expect(await stored(page)).toMatchObject({ A2: 1234.5678, B2: "12345678901234" });
+
+  // One alone is for letters as well: without a table, they take its text.
+  expect(await copy()).toEqual([
+    "1234.57",
+    expect.stringMatching(/^<span><td [^>]*sdval="1234.5678"[^>]*>1234.57<\/td><\/span>$/),
+  ]);
+});
+
+test("accents and composed syllables stand in cells as they were typed", async () => {
+  const page = await browser.open(workbook());
+  const keyboard = await page.context().newCDPSession(page);
+  // Input methods show each step. Some take a syllable back and write it anew once it is complete.
+  const compose = async (...steps: string[]) => {
+    for (const text of [...steps, ""]) {
+      const end = text.length;
+      await keyboard.send("Input.imeSetComposition", {
+        text,
+        selectionStart: end,
+        selectionEnd: end,
+      });
+    }
+    await keyboard.send("Input.insertText", { text: steps.at(-1)! });
+  };
+  await cell(page, "A1").click();
+  for (const start of ["ê", "â"]) {
+    // Behind a dead key, the key says less than what it types.
+    const letter = { key: "e", code: "KeyE", windowsVirtualKeyCode: 69 };
+    await keyboard.send("Input.dispatchKeyEvent", { type: "keyDown", text: start, ...letter });
+    await keyboard.send("Input.dispatchKeyEvent", { type: "keyUp", ...letter });
+    await press(page, "tre", "Enter");
+  }
+  for (let word = 0; word < 2; word += 1) {
+    await compose("ㅎ", "하", "한");
+    await compose("ㄱ", "글");
+    await press(page, "1", "Enter");
+  }
+  await compose("に", "日本");
+  await cell(page, "B1").click();
+  await press(page, "2", "Enter");
+  expect(await stored(page)).toEqual({
+    ...{ A1: "être", A2: "âtre", A3: "한글1", A4: "한글1", A5: "日本" },
+    B1: "2",
+  });
 });
 
 test("cutting and pasting moves a cell, and its formulas follow", async () => {

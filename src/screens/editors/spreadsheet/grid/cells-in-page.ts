@@ -15,13 +15,16 @@ import { cellMarkup } from "../../../../workbook/web-page/cell-markup";
 import { classFormats } from "../../../../workbook/web-page/page-number-formats";
 import { webCell } from "../../../../workbook/web-page/web-cell";
 
-/** `copied` is what `copyCells` gives. */
+/**
+ * `copied` is what `copyCells` gives. One cell alone has no table around it: so letters take it as
+ * a text, and spreadsheet programs still read its value.
+ */
 export function pageOfCells(copied: string, texts: readonly (readonly string[])[]): string {
-  const rows = readCopiedCells(copied)!.map((cells, row) => {
-    const written = cells.map((cell, column) => cellMarkup(exactCell(cell), texts[row]![column]!));
-    return `<tr>${written.join("")}</tr>`;
-  });
-  return `<table>${rows.join("")}</table>`;
+  const rows = readCopiedCells(copied)!.map((cells, row) =>
+    cells.map((cell, column) => cellMarkup(exactCell(cell), texts[row]![column]!)),
+  );
+  if (rows.flat().length === 1) return `<span>${rows[0]![0]!}</span>`;
+  return `<table>${rows.map((cells) => `<tr>${cells.join("")}</tr>`).join("")}</table>`;
 }
 
 function exactCell({ value, type, format }: CopiedCell) {

@@ -19,6 +19,7 @@ import type { OpenWorkbook } from "../open-workbook";
 import { decimalKeyText } from "../typing/decimal-signs";
 import type { SheetValues } from "../values/sheet-values";
 import { cellsInPage, pageOfCells } from "./cells-in-page";
+import type { EditableElement } from "./use-composed-text";
 import { withRoomForNumbers } from "./room-for-numbers";
 
 /** For the grid element: `<div {...gridInput(workbook)}>`. */
@@ -43,7 +44,7 @@ function handleGridKey(workbook: OpenWorkbook, event: KeyboardEvent) {
   else if (moves.has(key)) workbook.moveSelection(key, shiftKey);
   else if (ctrlKey && key === "PageUp") showSheetBeside(workbook, -1);
   else if (ctrlKey && key === "PageDown") showSheetBeside(workbook, 1);
-  else if (isTyped(event)) workbook.beginCellEdit(decimalKeyText(event, ""));
+  else if (isTyped(event) && !comesAsText(event)) workbook.beginCellEdit(decimalKeyText(event, ""));
   else return;
   event.preventDefault();
 }
@@ -58,6 +59,15 @@ function clearSelection(workbook: OpenWorkbook) {
 function showSheetBeside(workbook: OpenWorkbook, step: -1 | 1) {
   const index = workbook.sheetIndex + step;
   if (workbook.model.sheets[index]) workbook.showSheet(index);
+}
+
+/**
+ * The grid takes text as a field does, see `useComposedText`. What stands on a key is less: the letter
+ * behind a dead key has an accent. Only the decimal key types another sign than the browser would.
+ */
+function comesAsText(event: KeyboardEvent): boolean {
+  const { editContext } = event.currentTarget as EditableElement;
+  return !!editContext && decimalKeyText(event, "") === event.key;
 }
 
 /**
@@ -81,13 +91,12 @@ function copySelection(workbook: OpenWorkbook, event: ClipboardEvent) {
     const { model, sheetIndex, selection, values, isEditable } = workbook;
     const cells = copyCells(model, sheetIndex, selection, values.value);
     const texts = shownTexts(workbook);
-    const isAlone = texts.flat().length === 1; // for letters, which need no table for it
     // Of a workbook that can't be changed, cutting takes a copy.
     const cut = event.type === "cut" && isEditable ? cutSelectedCells(workbook) : undefined;
     if (!cut) forgetCutCells();
     event.clipboardData.setData("text/plain", clipboardText(texts));
     if (cells) event.clipboardData.setData(copiedCellsType, cells);
-    if (cells && !isAlone) event.clipboardData.setData("text/html", pageOfCells(cells, texts));
+    if (cells) event.clipboardData.setData("text/html", pageOfCells(cells, texts));
     if (cut) event.clipboardData.setData(cutCellsType, cut);
   } catch (failure) {
     workbook.report(failure);

@@ -1,6 +1,6 @@
-// Text that doesn't come letter by letter: from input methods, dead keys, AltGr and emoji
-// pickers. It begins a cell edit as typed letters do. The grid keeps the keyboard until the
-// text is complete, because an input method starts anew when the keyboard goes elsewhere.
+// The text with which a cell edit begins: from the keyboard with its dead keys, from input methods
+// and emoji pickers. The grid keeps the keyboard until the text is complete, because an input
+// method starts anew when the keyboard goes elsewhere.
 
 import { useEffect, type RefObject } from "react";
 import type { OpenWorkbook } from "../open-workbook";
@@ -23,9 +23,13 @@ export function useComposedText(grid: RefObject<HTMLElement | null>) {
   }, [grid, workbook, isEditable]);
 }
 
+/** Until the next syllable or word begins, if any does. In some languages one follows the other. */
+const betweenWords = 300; // ms
+
 function composedText(workbook: OpenWorkbook, grid: HTMLElement, signal: AbortSignal): EditContext {
   const context = new EditContext();
   let isComposing = false;
+  let isComposed = false; // the text, which may be complete, but isn't handed over yet
   let handingOver: ReturnType<typeof setTimeout> | undefined;
 
   function placeWindow() {
@@ -36,43 +40,54 @@ function composedText(workbook: OpenWorkbook, grid: HTMLElement, signal: AbortSi
     context.updateCharacterBounds(0, [cell]);
   }
 
-  /** Syllables of some languages follow each other: the next begins as the last one ends. */
-  function finishSoon() {
-    isComposing = false;
-    handingOver = setTimeout(finish);
+  const isInCell = () => workbook.cellEdit?.origin === "grid";
+
+  function show() {
+    if (context.text) workbook.beginCellEdit(context.text, undefined, "grid");
+    else if (isInCell()) workbook.cancelCellEdit();
   }
 
-  function finish() {
+  function handOverSoon() {
     clearTimeout(handingOver);
-    handingOver = undefined;
+    handingOver = setTimeout(handOver, betweenWords);
+  }
+
+  /** To the editor of the cell, unless a click has entered the text meanwhile. */
+  function handOver() {
+    clearTimeout(handingOver);
     const { text } = context;
     context.updateText(0, text.length, "");
     context.updateSelection(0, 0);
-    if (text) workbook.beginCellEdit(text);
-    else if (workbook.cellEdit?.origin === "grid") workbook.cancelCellEdit();
+    if (text && (!isComposed || isInCell())) workbook.beginCellEdit(text);
+    isComposed = false;
   }
 
   const listen = (type: string, listener: () => void) =>
     context.addEventListener(type, listener, { signal });
   listen("compositionstart", () => {
-    isComposing = true;
+    isComposing = isComposed = true;
     clearTimeout(handingOver);
-    handingOver = undefined;
     placeWindow();
   });
   listen("characterboundsupdate", placeWindow);
   listen("textupdate", () => {
-    if (isComposing) workbook.beginCellEdit(context.text, undefined, "grid");
-    else finish();
+    if (!isComposed) return handOver();
+    show();
+    // Some input methods take a syllable back and write it anew once it is complete.
+    if (!isComposing) handOverSoon();
   });
-  listen("compositionend", finishSoon);
+  listen("compositionend", () => {
+    isComposing = false;
+    handOverSoon();
+  });
   // A key that comes with the end of the text belongs to it.
   grid.addEventListener(
     "keydown",
     (event) => {
-      if (!handingOver || event.target !== grid || event.keyCode === 229) return;
-      finish();
-      if (event.ctrlKey || event.metaKey) return;
+      const isTaken = event.keyCode === 229; // by the input method
+      if (!isComposed || isComposing || isTaken || event.target !== grid) return;
+      handOver();
+      if (!workbook.cellEdit || event.ctrlKey || event.metaKey) return;
       event.stopPropagation(); // what it types goes to the editor, which has the keyboard now
       if (event.key !== "Enter" && event.key !== "Tab") return;
       event.preventDefault();
@@ -80,12 +95,13 @@ function composedText(workbook: OpenWorkbook, grid: HTMLElement, signal: AbortSi
     },
     { capture: true, signal },
   );
+  signal.addEventListener("abort", () => clearTimeout(handingOver));
   return context;
 }
 
 // TypeScript doesn't know these yet.
 
-type EditableElement = HTMLElement & { editContext: EditContext | null };
+export type EditableElement = HTMLElement & { editContext: EditContext | null };
 
 declare class EditContext extends EventTarget {
   readonly text: string;
