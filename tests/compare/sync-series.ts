@@ -58,6 +58,7 @@ function organizers() {
           if ((on === "one" || on === computer) && !items.some((item) => item.name === name))
             throw new Error(`${name} is missing on ${computer}`);
       },
+      close: () => store.close(),
     };
   };
 }

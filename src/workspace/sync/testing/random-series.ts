@@ -52,6 +52,8 @@ export type Alongside = {
   sync(): Promise<unknown>;
   /** Run when all agree. Throws with what went wrong. */
   check(): Promise<void>;
+  /** Nothing is written from then on. */
+  close(): Promise<void>;
 };
 
 /** So many cycles each computer may need once everything works again. */
@@ -137,7 +139,7 @@ export async function playSeries(
   }
 
   async function sync({ name, computer }: (typeof computers)[number]): Promise<string | undefined> {
-    if (random() < 0.5) {
+    if (random() < 0.4) {
       await computer.restart();
       onStep(`${name} restarts`);
     }
@@ -278,6 +280,27 @@ export async function playSeries(
     }
   }
 
+  /** A file goes, both know it, and it comes back with the same words: from a template, perhaps. */
+  async function comeBack(writer: (typeof computers)[number]) {
+    const place = "template.txt";
+    const text = `template of series ${seed}`;
+    if (isKept(place)) return;
+    const [first, last] = random() < 0.5 ? computers : computers.toReversed();
+    if (!first!.computer.has(place)) {
+      await putBack(place, () => first!.computer.write(place, text));
+      onStep(`${first!.name} writes ${place}`);
+      for (const each of [first!, last!]) await sync(each);
+    }
+    touch(place);
+    await last!.computer.trash(place);
+    onStep(`${last!.name} trashes ${place}`);
+    for (const each of [last!, first!]) await sync(each);
+    if (writer.computer.has(place)) return;
+    await putBack(place, () => writer.computer.write(place, text));
+    onStep(`${writer.name} writes ${place} again`);
+    await sync(writer);
+  }
+
   /** What stood there once and stands nowhere any more: an earlier wording, or the same template. */
   async function writeAgain({ name, computer }: (typeof computers)[number]) {
     const texts = textsEverywhere();
@@ -365,22 +388,25 @@ export async function playSeries(
   }
 
   try {
-    // With these, most cycles only add to the log of what sync remembers.
+    // With these, most cycles only add to the log of what sync remembers: so much longer is the rest.
+    const deep = `${remoteFolder}/${archive}${`/${"far below ".repeat(19)}folder`.repeat(3)}`;
     for (let number = 0; number < 40; number += 1)
-      server.files.save(`${remoteFolder}/${archive}/${number}.txt`, `old text ${number}`);
+      server.files.save(`${deep}/${number}.txt`, `old text ${number}`);
     for (const { computer } of computers) await computer.sync();
     for (let step = 0; step < actions; step += 1) {
       const at = pick(computers);
+      const mayNot = ({ message }: Error) => onStep(`${at.name} may not: ${message}`);
       if (hasOthers && random() < 0.2) letOthersSave(at);
       if (at.other && random() < 0.2) onStep(`${at.name} ${await at.other.act()}`);
       if ((hasBackups || hasPairings) && random() < 0.1) changeServer(at);
       else if (random() < 0.3) await sync(at);
       else if (random() < 0.35) for (const each of computers) await sync(each);
-      else if (random() < 0.45) await writeAgain(at);
+      else if (random() < 0.45) await comeBack(at).catch(mayNot);
+      else if (random() < 0.25) await writeAgain(at);
       else if (random() < 0.15) actInWebApp();
       else if (hasFaults && random() < 0.1) await Promise.all(computers.map(sync));
       else if (hasFileManager && random() < 0.4) useFileManager(at);
-      else await act(at).catch((error: Error) => onStep(`${at.name} may not: ${error.message}`));
+      else await act(at).catch(mayNot);
       if (hasInterruptions && random() < 0.4) interrupt(at);
       if (!hasFaults) continue;
       if (random() < 0.15) {
@@ -444,6 +470,7 @@ export async function playSeries(
   } finally {
     older?.lift();
     for (const { computer } of computers) computer.close();
+    for (const { other } of computers) await other?.close();
     if (server.files.at(remoteFolder)) server.files.remove(remoteFolder);
     rmSync(disk, { recursive: true });
   }
