@@ -9,7 +9,7 @@ import {
   parseCellRef,
 } from "../../../../formula/cell-address";
 import { isWithin } from "../../../../formula/cell-area";
-import { plainNumber } from "../../../../formula/values/worksheet-values";
+import { numberFromText, plainNumber } from "../../../../formula/values/worksheet-values";
 import { writtenNumber } from "../../../../functions/text/written-values";
 import { type TypedValue, typedValue } from "../../../../workbook/edits/cells/typed-value";
 import { clearMoment } from "../../../../workbook/formats/clear-moment";
@@ -45,6 +45,7 @@ export type EnteredText = CellPosition & Reading & { address: string };
 type Reading = {
   number: number; // for which the text stands
   inOperators: number; // what A1*1 makes of it, or NaN
+  inFunctions: number; // and what ROUND(A1,2) does
   canBeEntered: boolean; // and would be that number then
   isPlain: boolean; // such as 2.10
   doubt?: string; // what the user reads, where a program or a macro may have meant something else
@@ -87,7 +88,11 @@ function readingOf({ value, format }: WorksheetCell, model: WorkbookModel): Read
   if (typeof number === "boolean") return null; // no total takes them
   const doubt = typed && doubtOn(text, typed, model);
   return {
-    ...{ number: Number(number), inOperators: plainNumber(text) },
+    ...{
+      number: Number(number),
+      inOperators: plainNumber(text),
+      inFunctions: numberFromText(text),
+    },
     ...{ canBeEntered: typed !== undefined, isPlain: !written.code },
     ...(doubt && { doubt }),
   };

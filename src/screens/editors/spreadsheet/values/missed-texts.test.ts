@@ -28,7 +28,7 @@ test.each([
   ['COUNTIF(A2:A5,"<"&A4)', "A2 and A3 are texts"],
   ['SUMIF(B2:B5,">8")', "B3 is text"],
   ["B2+B3*2", "B3 is text"],
-  ["ROUND(B3,0)", "B3 is text"],
+  ["ROUND(D3,0)", "D3 is text"],
   ["PMT(0.01,12,-B3)", "B3 is text"],
   ['IF(A3<A4,"overdue","open")', "A3 is text"],
 ])("%s: %s", (formula, beginning) => {
@@ -45,7 +45,7 @@ test.each([
   ["SUBTOTAL(103,B2:B5)", "counts all"],
   ["SUM(D1:D2)", "a heading"],
   ["SUM(B2,C2:C4)", "no amounts"],
-  ['IF(B3>"",LEFT(A2,2)&B4,INT(B4)*B4)', "asks for texts, or reads the number in them"],
+  ['IF(B3>"",LEFT(A2,2)&B4,ROUND(B3,0)*B4)', "asks for texts, or reads the number in them"],
   ["SUM(B2:B3;1)", "can't be read, as its error says"],
 ])("nothing is said of %s: %s", (formula) => expect(remark(formula)).toBe(""));
 
@@ -58,7 +58,9 @@ test("where people write 1,5, the 1.125 of a macro isn't taken for 1125", async 
   vi.resetModules();
   const { SheetValues } = await import("./sheet-values");
   vi.unstubAllEnvs();
-  const model = smallWorkbook({ Sheet1: { A1: 5, A2: "1.125", A3: "=SUM(A1:A2)" } });
+  const model = smallWorkbook({
+    Sheet1: { A1: 5, A2: "1.125", A3: "=SUM(A1:A2)", B3: "=ROUND(A2,0)" },
+  });
   expect(new SheetValues(model, 0, { editable: true }).remark("A3")).toMatch(
     "If 1.125 means 1125, copy it and press",
   );

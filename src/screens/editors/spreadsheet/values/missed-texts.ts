@@ -43,24 +43,32 @@ export function remarkOnTexts(
 function misreadOperands(formula = "", textsIn: (cells: Argument) => Texts): EnteredText[] {
   const tree = readableTree(formula);
   return [...(tree ? nodesOf(tree) : [])].flatMap((node) => {
-    const isCompared = node.kind === "binary" && /[<>]/.test(node.operator);
-    return operandsOf(node)
+    const { operands, reading } = readAsNumbers(node);
+    return operands
       .filter(isPlainReference)
       .flatMap((cell) => [...textsIn(cell).values()])
-      .filter(({ number, inOperators }) => isCompared || inOperators !== number);
+      .filter((text) => !reading || text[reading] !== text.number);
   });
 }
 
-const functionsOfNumbers = [worksheetMathFunction, elementaryFunction, worksheetFinancialFunction];
+type Operands = {
+  operands: readonly Argument[];
+  reading?: "inOperators" | "inFunctions"; // absent where a text isn't read as a number
+};
 
-/** Those parts of a node that it takes for numbers. */
-function operandsOf(node: Argument): readonly Argument[] {
-  if (node.kind === "unary") return [node.value];
-  if (node.kind === "call")
-    return functionsOfNumbers.some((family) => family.has(node.name)) ? node.args : [];
-  if (node.kind !== "binary" || !/^([-+*/^]|[<>]=?)$/.test(node.operator)) return [];
-  const sides = [node.left, node.right];
-  return sides.some(({ kind }) => kind === "string") ? [] : sides; // A1>"" asks for texts
+/** Those parts of a node that it takes for numbers, and how it reads texts among them. */
+function readAsNumbers(node: Argument): Operands {
+  if (node.kind === "unary") return { operands: [node.value], reading: "inOperators" };
+  if (node.kind === "call") {
+    const { name, args: operands } = node;
+    if (worksheetFinancialFunction.has(name)) return { operands, reading: "inOperators" };
+    const isMath = worksheetMathFunction.has(name) || elementaryFunction.has(name);
+    return isMath ? { operands, reading: "inFunctions" } : { operands: [] };
+  }
+  if (node.kind !== "binary" || !/^([-+*/^]|[<>]=?)$/.test(node.operator)) return { operands: [] };
+  const operands = [node.left, node.right];
+  if (operands.some(({ kind }) => kind === "string")) return { operands: [] }; // A1>"" asks for texts
+  return /[<>]/.test(node.operator) ? { operands } : { operands, reading: "inOperators" };
 }
 
 /** By their places among the cells, row by row, and named as the formula would name them. */
