@@ -3,6 +3,7 @@
 
 import type { EditorView } from "@tiptap/pm/view";
 import { reviewOf } from "../model/review";
+import { ownCopy } from "./copied-content";
 import { withPictures } from "./pictures-of-office-programs";
 
 /** For the event "paste", before the toolkit reads it. Gives false where the toolkit may choose. */
@@ -12,13 +13,14 @@ export function chooseContent(view: EditorView, event: ClipboardEvent): boolean 
   const { doc, selection } = view.state;
   const isCode = selection.$from.parent.type.spec.code;
   if (!clipboardData || !html || isCode || !view.editable || view.composing) return false;
+  if (html.includes(ownCopy)) return false; // that is complete
   const text = clipboardData.getData("text/plain").replace(/\r?\n$/, "");
-  if (isForLine(html, text, reviewOf(doc).enabled)) view.pasteText(text, event);
-  else {
-    const complete = /<img\b/i.test(html) && withPictures(html, clipboardData.getData("text/rtf"));
+  if (/<img\b/i.test(html)) {
+    const complete = withPictures(html, clipboardData.getData("text/rtf"));
     if (!complete) return false;
     view.pasteHTML(complete, event);
-  }
+  } else if (isForLine(html, text, reviewOf(doc).enabled)) view.pasteText(text, event);
+  else return false;
   event.preventDefault();
   return true;
 }

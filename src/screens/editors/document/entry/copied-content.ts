@@ -8,6 +8,9 @@ import { hiddenMark } from "../tracking/hidden-text";
 import { withoutChanges } from "./plain-changes";
 import { prepareHtml } from "./prepare-html";
 
+/** The attribute with which the HTML says so. */
+export const ownCopy = "data-tamwick-copy";
+
 let copied: { token: string; content: Fragment; text: string } | undefined;
 
 /**
@@ -21,7 +24,7 @@ export function clipboardSerializer(editor: Editor): DOMSerializer {
       const shown = hiddenMark(editor.state.doc) ? withoutChanges(content) : content;
       const html = serializer.serializeFragment(shown, options) as DocumentFragment;
       copied = { token: crypto.randomUUID(), content, text: textOf(html) };
-      html.firstElementChild?.setAttribute("data-tamwick-copy", copied.token);
+      html.firstElementChild?.setAttribute(ownCopy, copied.token);
       return html;
     }
   })(serializer.nodes, serializer.marks);
@@ -38,7 +41,7 @@ export function clipboardParser(schema: Schema): DOMParser {
   const { rules } = DOMParser.fromSchema(schema);
   return new (class extends DOMParser {
     parseSlice(html: HTMLElement, options?: Parameters<DOMParser["parseSlice"]>[1]) {
-      const token = html.querySelector<HTMLElement>("[data-tamwick-copy]")?.dataset.tamwickCopy;
+      const token = html.querySelector(`[${ownCopy}]`)?.getAttribute(ownCopy);
       // Editors in web pages keep the token on a text that is changed there and copied back.
       if (copied && token === copied.token && textOf(html) === copied.text)
         return Slice.maxOpen(inSchema(copied.content, schema));

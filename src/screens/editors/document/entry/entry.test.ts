@@ -2,7 +2,11 @@
 import type { Editor } from "@tiptap/core";
 import { CellSelection } from "@tiptap/pm/tables";
 import { expect, onTestFinished, test, vi } from "vitest";
-import type { InlineNode, RichDocument } from "../../../../documents/model/rich-document";
+import type {
+  BlockNode,
+  InlineNode,
+  RichDocument,
+} from "../../../../documents/model/rich-document";
 import {
   cell,
   documentOf,
@@ -292,6 +296,22 @@ test("a copy between documents is complete, but for comments", async () => {
     doc: JSON.parse(JSON.stringify(doc).replace(/"id":\d+/g, '"id":1')),
   });
   expectSame(numberless(after.doc), numberless(withoutMarks(/comment/, original)));
+});
+
+test("one cell of a document's table keeps its look and notes", () => {
+  const note = { type: "footnote", attrs: { text: "note" } } as const;
+  const content = [paragraph(text("a", { type: "bold" }), note)];
+  const table: BlockNode = {
+    type: "table",
+    content: [row({ type: "tableCell", content })],
+  };
+  const { editor, model } = openEditor(documentOf(table, paragraph()));
+  const { dom, text: plain } = editor.view.serializeForClipboard(
+    CellSelection.create(editor.state.doc, 2).content(),
+  );
+  editor.commands.setTextSelection(editor.state.doc.content.size);
+  paste(editor, dom.innerHTML, plain);
+  expect(shown(model()).match(/a\[bold\]<footnote/g)).toHaveLength(2);
 });
 
 test("a copy that another program has changed comes as it is now", () => {

@@ -4,7 +4,7 @@
 /** Changes the elements in place. */
 export function keepBlanks({ head, body }: Document): void {
   for (const tab of body.querySelectorAll<HTMLElement>("[style*=mso-tab-count]")) {
-    const [, count] = /mso-tab-count:\s*(\d+)/.exec(tab.getAttribute("style")!) ?? [];
+    const [, count = "1"] = /mso-tab-count:\s*(\d+)/.exec(tab.getAttribute("style")!) ?? [];
     tab.replaceChildren(blanksOf(tab, "\t".repeat(Math.min(Number(count), mostTabs))));
   }
   const program = head.querySelector<HTMLMetaElement>("meta[name=generator i]")?.content;
