@@ -1,6 +1,6 @@
-// Prints random documents and reads the PDF with another program: every word has to be there
-// once, as many pages as planned, and each footnote at the foot of the page with its number.
-// A number after `--` repeats one of them.
+// Prints random documents and reads the PDF with another program: every word has to be there,
+// none over another one, as many pages as planned, and each footnote at the foot of the page with
+// its number. A number after `--` repeats one of them, two print those from the first to the last.
 
 import type {
   BlockNode,
@@ -12,7 +12,8 @@ import type {
 import { smallPng } from "../../src/documents/testing/pictures";
 import { documentOf, item, row } from "../../src/documents/testing/documents";
 import { createPrintDocument } from "../../src/print/page/create-print-document";
-import { printPdf, readPages, type PrintedPage } from "../../src/print/testing/printed-pages";
+import type { PrintDocument } from "../../src/print/page/print-document";
+import { openPrinter, readPages, type PrintedPage } from "../../src/print/testing/printed-pages";
 import { randomFrom, type Random } from "./lib/random";
 import { amount } from "../lib/trial";
 
@@ -23,7 +24,7 @@ const filler = (words: number) => "lorem ipsum dolor sit amet ".repeat(words);
 function randomDocument(random: Random): RichDocument {
   let number = 0;
   const noted = 2 + random.below(12); // one in so many paragraphs has a note
-  const columns = random.oneIn(4) ? 2 : 1;
+  const columns = random.oneIn(2) ? 2 + random.below(2) : 1;
 
   function text(): InlineNode[] {
     const i = (number += 1);
@@ -56,11 +57,41 @@ function randomDocument(random: Random): RichDocument {
 
   function cell(): CellNode {
     const isLong = random.oneIn(20);
-    return { type: "tableCell", content: several(isLong ? 12 : 2, paragraph) };
+    const content = several(isLong ? 12 : 2, () => (random.oneIn(12) ? block(3) : paragraph()));
+    return { type: "tableCell", content };
   }
 
+  /** Some with a heading, or with cells that reach over several rows. */
+  function table(): BlockNode {
+    const width = 1 + random.below(columns === 3 ? 1 : 3);
+    const length = 1 + random.below(random.oneIn(5) ? 60 : 8);
+    const headings = random.oneIn(2) ? 1 + random.below(2) : 0;
+    const hasMerged = random.oneIn(2);
+    const freeFrom = Array.from({ length: width }, () => 0); // the row, for each column
+    const rows = Array.from({ length }, (_, i) => {
+      if (i < headings) return row(...freeFrom.map(() => headingCell()));
+      const cells = freeFrom.flatMap((free, column) => {
+        if (free > i) return [];
+        const isMerged = hasMerged && column < width - 1 && random.oneIn(4);
+        const rowspan = isMerged ? 1 + random.below(Math.min(6, length - i)) : 1;
+        freeFrom[column] = i + rowspan;
+        return { ...cell(), attrs: { rowspan } };
+      });
+      return row(...cells);
+    });
+    const attrs = { wordTableGrid: freeFrom.map(() => 3_000) };
+    return { type: "table", attrs, content: rows };
+  }
+
+  const headingCell = (): CellNode => ({
+    type: "tableHeader",
+    content: [{ type: "paragraph", content: [{ type: "text", text: "Heading" }] }],
+  });
+
+  const deepest = columns === 3 ? 1 : 3; // in narrow columns, words would be broken
+
   function block(depth = 0): BlockNode {
-    const kind = random.below(depth < 3 ? 20 : 10);
+    const kind = random.below(depth < deepest ? 20 : 10);
     if (kind < 10) return paragraph();
     if (kind < 13)
       return { type: "heading", attrs: { level: 1 + random.below(4) }, content: text() };
@@ -76,12 +107,7 @@ function randomDocument(random: Random): RichDocument {
         type: "image",
         attrs: { src: smallPng, width: 50 + random.below(500), height: 50 + random.below(500) },
       };
-    const width = 1 + random.below(3);
-    return {
-      type: "table",
-      attrs: { wordTableGrid: Array.from({ length: width }, () => 3_000) },
-      content: several(random.oneIn(5) ? 60 : 8, () => row(...Array.from({ length: width }, cell))),
-    };
+    return table();
   }
 
   return {
@@ -100,13 +126,17 @@ function randomDocument(random: Random): RichDocument {
 }
 
 async function faultOf(document: RichDocument): Promise<string | undefined> {
-  const { pdf, pagination } = await printPdf(createPrintDocument(document));
+  const { pdf, pagination } = await printInTime(createPrintDocument(document));
   const pages = await readPages(pdf);
   if (pages.length !== pagination!.pages)
     return `${pages.length} pages instead of ${pagination!.pages}`;
 
   const hidden = pages.findIndex(hasTextBehindNotes);
   if (hidden >= 0) return `text behind the notes of page ${hidden + 1}`;
+  for (const [i, page] of pages.entries()) {
+    const covered = coveredText(page);
+    if (covered) return `printed over on page ${i + 1}: ${covered}`;
+  }
 
   const marks = /(?:first|call|last|note|end)\d+(?=[;.])/g;
   const body = { ...document.doc, content: document.doc.content!.slice(1) };
@@ -137,10 +167,38 @@ function hasTextBehindNotes({ items }: PrintedPage): boolean {
   return items.some(({ text, size, y }) => size > 10 && text.trim() !== "" && y > top);
 }
 
-const [only] = process.argv.slice(2).map(Number);
+/** A word over another one, whole or in part. */
+function coveredText({ items }: PrintedPage): string | undefined {
+  const texts = items.filter(({ text }) => text.trim() !== "").toSorted((a, b) => a.y - b.y);
+  for (const [i, { text, x, y, width, size }] of texts.entries())
+    for (const below of texts.slice(i + 1)) {
+      if (below.y - y > size / 2) break;
+      const shared = Math.min(x + width, below.x + below.width) - Math.max(x, below.x);
+      if (shared > 2) return `“${text.slice(0, 30)}” and “${below.text.slice(0, 30)}”`;
+    }
+  return undefined;
+}
+
+const longest = 120_000; // milliseconds for one document
+let printer = await openPrinter();
+
+async function printInTime(document: PrintDocument) {
+  const tooLate = setTimeout(() => void printer.close(), longest); // which ends the print
+  try {
+    return await printer.print(document);
+  } catch (error) {
+    await printer.close();
+    printer = await openPrinter();
+    throw error;
+  } finally {
+    clearTimeout(tooLate);
+  }
+}
+
+const [from = 1, to = from] = process.argv.slice(2).map(Number);
+const last = process.argv[2] ? to : count;
 let faults = 0;
-for (let seed = 1; seed <= count; seed += 1) {
-  if (only && seed !== only) continue;
+for (let seed = from; seed <= last; seed += 1) {
   const fault = await faultOf(randomDocument(randomFrom(seed))).catch((error: Error) =>
     /200 pages/.test(error.message) ? undefined : error.message,
   );
@@ -148,5 +206,6 @@ for (let seed = 1; seed <= count; seed += 1) {
   faults += 1;
   console.log(`document ${seed}: ${fault}`);
 }
-console.log(`${count} random documents printed, ${faults} with a fault`);
+await printer.close();
+console.log(`${last - from + 1} random documents printed, ${faults} with a fault`);
 if (faults > 0) process.exitCode = 1;

@@ -56,8 +56,8 @@ export const measuredClass = "tamwick-measured";
 export const textHeightProperty = "--tamwick-text-height";
 /** A table with it breaks words in its cells, to be no wider than its place. */
 export const crowdedClass = "tamwick-crowded";
-/** Of what goes on with the next page. Columns in there are full, and need not be equally long. */
-export const cutHolder = "tamwick-cut";
+/** Of columns that go on with the next page. They are full, and need not be equally long. */
+export const cutColumns = "tamwick-cut";
 /** Of an item of a list that began on the page before. It has no mark. */
 export const continuedItem = "tamwick-continued";
 

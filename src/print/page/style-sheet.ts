@@ -21,7 +21,7 @@ import {
   contentId,
   continuedItem,
   crowdedClass,
-  cutHolder,
+  cutColumns,
   measuredClass,
   textHeightProperty,
 } from "./print-document";
@@ -130,7 +130,7 @@ function pagedRules(layout: FullLayout, { fontFamily }: PageLook): string {
 @top-center{content:${cssText(layout.header)};${look}}
 @bottom-center{content:${cssText(layout.footer)}${numbers};${look}}}
 #${contentId}{display:none;position:relative}
-#${contentId} thead{display:table-row-group;break-after:avoid}
+#${contentId} thead{display:table-row-group;break-inside:avoid;break-after:avoid}
 ${measuredRules(layout)}
 .tamwick-footnotes{position:absolute;left:${layout.left}in;width:${textWidth(layout)};border-top:1px solid #9caaba;padding-top:6pt;background:white}
 .tamwick-footnote{font-size:9pt;line-height:1.2;white-space:pre-wrap}
@@ -138,7 +138,7 @@ sup.tamwick-footnote-call{position:static;font-size:.7em;vertical-align:super;li
 .tamwick-footnote-number{font-weight:bold}
 .tamwick-contents a{display:flex;justify-content:space-between;color:inherit;text-decoration:none}
 .tamwick-contents .tamwick-page-number{flex:none;align-self:flex-end;min-width:2em;text-align:right}
-.${cutHolder}::after{content:none!important}
+.${cutColumns}::after{content:none!important}
 .${continuedItem}::before,.${continuedItem}>:first-child::before{content:none!important}
 [data-tamwick-away]{display:none!important}`;
 }

@@ -21,7 +21,7 @@ async function pageStarts(model: RichDocument): Promise<PageStart[]> {
   const content = document.getElementById(contentId)!;
   numberBlocks(content);
   await showContent(content);
-  const starts = readPageStarts(layOutDocument(content).paper);
+  const starts = readPageStarts(layOutDocument(content));
   document.body.replaceChildren();
   return starts;
 }

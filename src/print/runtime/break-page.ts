@@ -1,6 +1,7 @@
 // Lets a page begin at a place, also in the middle of a paragraph or a table.
 
-import { forcedBreaks, placeAtTop, withoutSpaceBelow } from "./page-edges";
+import { cutColumns } from "../page/print-document";
+import { forcedBreaks, placeAtEnd, placeAtTop, withoutSpaceBelow } from "./page-edges";
 import type { Place } from "./page-end";
 import { splitAt } from "./split-at";
 import { splitBefore } from "./split-before";
@@ -14,8 +15,17 @@ export function breakPage(place: Place): HTMLElement {
   placeAtTop(first);
   const container = first.closest(columns);
   const start = container ? splitBefore(first, container.parentElement!) : first;
+  if (start !== first) start.previousElementSibling?.classList.add(cutColumns);
   start.style.breakBefore = "column";
   return start;
+}
+
+/** Columns end at each page break, also at one within a list. */
+export function endColumnsAtBreaks(content: HTMLElement): void {
+  for (const pageBreak of content.querySelectorAll<HTMLElement>(
+    `${columns} .page-break:not(td *, th *)`,
+  ))
+    splitBefore(pageBreak, content).before(pageBreak);
 }
 
 /** What a row has below its text would go on alone over the page that the next one is to begin. */
@@ -24,7 +34,7 @@ function endRow({ previousElementSibling: before }: HTMLElement) {
   const row = [...before.rows].at(-1)!;
   const isCut = row.getClientRects().length > 1;
   for (const cell of row.cells) {
-    withoutSpaceBelow(cell);
+    placeAtEnd(cell);
     if (isCut) cell.style.borderBottomStyle = "hidden";
   }
 }

@@ -5,6 +5,7 @@ import type {
   BlockNode,
   CellNode,
   InlineNode,
+  ParagraphNode,
   RichDocument,
 } from "../../documents/model/rich-document";
 import { cell, documentOf, heading, item, row, styled } from "../../documents/testing/documents";
@@ -43,6 +44,14 @@ const headingCell = (text: string): CellNode => ({
 
 function tableCell(i: number, attrs: CellNode["attrs"]): CellNode {
   return { type: "tableCell", ...(attrs && { attrs }), content: [withNotes(i)] };
+}
+
+function keptCell(i: number): CellNode {
+  const { content } = numbered(i + 2, { words: 30, note: 10 }) as ParagraphNode;
+  return {
+    type: "tableCell",
+    content: [{ type: "paragraph", attrs: { keepNext: true }, content }],
+  };
 }
 
 /** Every third row begins with a cell over three rows. */
@@ -139,6 +148,16 @@ test.each<[string, RichDocument]>([
       content: [row({ type: "tableCell", content: several(20, withNotes) }, cell("beside"))],
     }),
   ],
+  [
+    "a long row beside text that is to stay with the next",
+    documentOf(numbered(0, { words: 200 }), {
+      type: "table",
+      content: [
+        row(...several(3, () => cell("above"))),
+        row({ type: "tableCell", content: [numbered(1, { words: 900 })] }, ...several(2, keptCell)),
+      ],
+    }),
+  ],
   ["long rows in two columns", { ...documentOf(...longRows(1)), layout: { columns: 2 } }],
   [
     "long rows beside merged cells in two columns",
@@ -171,8 +190,11 @@ test.each<[string, RichDocument]>([
 const lineOf = ({ items }: PrintedPage, word: string) =>
   items.find(({ text }) => text.includes(word))?.y;
 
-test("a list in two columns counts on from page to page, also with notes", async () => {
-  const items = several(20, (i) => item(numbered(i, { words: 150, note: 10 })));
+test("a list in two columns counts on from page to page, also behind a page break in it", async () => {
+  const items = several(20, (i) => {
+    const { content } = numbered(i, { words: 150, note: 10 }) as ParagraphNode;
+    return item({ type: "paragraph", attrs: { pageBreakBefore: i === 4 }, content });
+  });
   const list = documentOf({ type: "orderedList", content: items });
   const document = { ...list, layout: { columns: 2 } };
   const pages = await printedPages(document);

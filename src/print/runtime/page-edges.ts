@@ -31,10 +31,20 @@ function withoutTopMargin(block: HTMLElement) {
   if (first) withoutTopMargin(first as HTMLElement);
 }
 
+/** For what a page ends with. Its last text needn't stay with the next one any more. */
+export function placeAtEnd(cell: HTMLTableCellElement): void {
+  withoutSpaceBelow(cell);
+  for (const block of lastWithin(cell)) block.style.breakAfter = "auto";
+}
+
 /** Its last text reaches down to its end then, also when that stands in a list. False if it did. */
-export function withoutSpaceBelow({ lastElementChild: last }: Element): boolean {
-  if (!(last instanceof HTMLElement)) return false;
-  const hadSpace = last.style.marginBottom !== "0px";
-  last.style.marginBottom = "0";
-  return (holdsBlocks(last) && withoutSpaceBelow(last)) || hadSpace;
+export function withoutSpaceBelow(cell: HTMLTableCellElement): boolean {
+  const spaced = lastWithin(cell).filter(({ style }) => style.marginBottom !== "0px");
+  for (const { style } of spaced) style.marginBottom = "0";
+  return spaced.length > 0;
+}
+
+function lastWithin({ lastElementChild: last }: Element): HTMLElement[] {
+  if (!(last instanceof HTMLElement)) return [];
+  return [last, ...(holdsBlocks(last) ? lastWithin(last) : [])];
 }

@@ -3,8 +3,9 @@
 // print. Where notes need room, the next page is told to begin earlier.
 
 import { contentsClass } from "../../documents/model/page-breaks";
+import { endColumnsAtBreaks } from "./break-page";
 import { breakWordsInCrowdedTables } from "./crowded-tables";
-import { newArea, takeFootnotes } from "./footnotes";
+import { newArea, takeFootnotes, type Footnote } from "./footnotes";
 import { applyDocumentLineMetrics } from "./line-metrics";
 import { cutLongRows } from "./long-rows";
 import { MeasuredPaper } from "./measured-paper";
@@ -13,10 +14,16 @@ import { makePages, type Foot } from "./make-pages";
 
 /** Ready for print. Gives the number of pages. */
 export function paginateDocument(content: HTMLElement): number {
-  const { paper, feet, numbers } = layOutDocument(content);
-  const pages = pageCount(paper);
-  if (pages > mostPages && (feet.length > 0 || content.querySelector(limited)))
-    throw new Error("Print up to 200 pages at a time.");
+  const { paper, notes, numbers } = measureDocument(content);
+  const isLimited = notes.length > 0 || content.querySelector(limited) !== null;
+  const countedPages = () => {
+    const pages = pageCount(paper);
+    if (isLimited && pages > mostPages) throw new Error("Print up to 200 pages at a time.");
+    return pages;
+  };
+  countedPages(); // notes and headings only make more of them, which may take minutes
+  const feet = makePages(paper, notes);
+  const pages = countedPages();
   const areas = feet.map((foot) => footArea(paper, foot));
   writePageNumbers(paper, numbers);
   paper.end();
@@ -27,20 +34,28 @@ export function paginateDocument(content: HTMLElement): number {
 /** With contents, exact lines or notes, a document has so many pages at most. */
 const limited = `.${contentsClass},[data-tamwick-line-rule=exact]`;
 
-type LaidOutDocument = {
-  paper: MeasuredPaper; // shows the pages
-  feet: Foot[];
+/** Gives the paper that shows its pages. */
+export function layOutDocument(content: HTMLElement): MeasuredPaper {
+  const { paper, notes } = measureDocument(content);
+  makePages(paper, notes);
+  return paper;
+}
+
+type MeasuredDocument = {
+  paper: MeasuredPaper; // shows pages as the browser ends them
+  notes: Footnote[];
   numbers: PageNumber[]; // still to be written
 };
 
-export function layOutDocument(content: HTMLElement): LaidOutDocument {
+function measureDocument(content: HTMLElement): MeasuredDocument {
   const notes = takeFootnotes(content);
   const numbers = addPageNumbers(content);
+  endColumnsAtBreaks(content);
   breakWordsInCrowdedTables();
   applyDocumentLineMetrics();
   const paper = new MeasuredPaper();
   cutLongRows();
-  return { paper, feet: makePages(paper, notes), numbers };
+  return { paper, notes, numbers };
 }
 
 function footArea(paper: MeasuredPaper, { start, notes, height }: Foot): HTMLElement {

@@ -2,7 +2,7 @@
 
 import { fixColumns } from "./long-table";
 import { coveredRows, type CoveringCell } from "./merged-cells";
-import { placeAtTop, withoutSpaceBelow } from "./page-edges";
+import { placeAtEnd, placeAtTop, withoutSpaceBelow } from "./page-edges";
 import type { Place, TablePlace } from "./page-end";
 import { splitBefore } from "./split-before";
 import { splitText } from "./split-text";
@@ -74,6 +74,7 @@ function restOfCell({ cell, rows }: CoveringCell, places: readonly Place[]): HTM
     const blocks = [...cell.children];
     rest.append(...blocks.slice(blocks.indexOf(first)));
   }
-  for (const part of [cell, rest]) withoutSpaceBelow(part);
+  placeAtEnd(cell);
+  withoutSpaceBelow(rest);
   return rest;
 }

@@ -1,6 +1,6 @@
 // Cuts what holds a block: lists, quotes, sections, columns.
 
-import { continuedItem, cutHolder } from "../page/print-document";
+import { continuedItem } from "../page/print-document";
 
 /** The block becomes the first in all that holds it. Gives what stands in the root then. */
 export function splitBefore(block: HTMLElement, root: Element): HTMLElement {
@@ -14,7 +14,6 @@ export function splitBefore(block: HTMLElement, root: Element): HTMLElement {
 function splitHolder(first: HTMLElement) {
   const holder = first.parentElement!;
   const before = holder.cloneNode() as HTMLElement;
-  before.classList.add(cutHolder);
   if (holder instanceof HTMLOListElement) holder.start = numberOf(first, holder);
   while (holder.firstChild !== first) before.append(holder.firstChild!);
   if (holder instanceof HTMLLIElement) holder.classList.add(continuedItem);

@@ -13,7 +13,7 @@ export function splitText(
   next.removeAttribute("id");
   next.append(rest.extractContents());
   Object.assign(next.style, { textIndent: "0", marginTop: "0", breakBefore: "auto" });
-  block.style.marginBottom = "0";
+  Object.assign(block.style, { marginBottom: "0", breakAfter: "auto" }); // the rest stays with what follows
   if (getComputedStyle(block).textAlign === "justify") justifyLastLine(block);
   block.after(next);
   return next;

@@ -26,6 +26,7 @@ type PrintedText = {
   text: string;
   x: number; // points from the left and from the top, of its baseline
   y: number;
+  width: number;
   size: number;
 };
 
@@ -113,7 +114,8 @@ export async function readPages(pdf: Uint8Array): Promise<PrintedPage[]> {
       if (!("str" in item)) continue;
       text += item.str + (item.hasEOL ? "\n" : "");
       const [, , , size, x, y] = item.transform as number[];
-      if (item.str) items.push({ text: item.str, x: x!, y: height - y!, size: size! });
+      if (item.str)
+        items.push({ text: item.str, x: x!, y: height - y!, width: item.width, size: size! });
     }
     pages.push({ width, height, text, items });
   }
