@@ -67,7 +67,10 @@ const deliberate: [pattern: RegExp, reason: string][] = [
   [/^=COUNTIF\(.*,"<>"\)/, "a cell that holds the empty text is not blank"],
   [/^=RANK\.EQ\(6,/, "a number that is not in the list has no rank"],
   [/^=SYD\(.*,6\)/, "there is no sixth of five years"],
-  [/^=(ISNUMBER|TYPE|LEN|UPPER|LOWER|PROPER|TRIM|CLEAN)\((TRUE|Data!D3)\)/, "TRUE is no number"],
+  [
+    /^=(ISNUMBER|ISLOGICAL|TYPE|LEN|UPPER|LOWER|PROPER|TRIM|CLEAN)\((TRUE|Data!D3)\)/,
+    "TRUE is no number",
+  ],
   [/&TRUE$|"z"<TRUE|^=CONCAT\(.*TRUE/, "TRUE is no 1 beside texts"],
   [/^=TYPE\(Data!G5\)/, "a formula has the type of its value"],
   [/^=POWER\(0,-/, "a division by zero"],
