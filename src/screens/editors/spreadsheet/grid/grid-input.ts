@@ -67,7 +67,8 @@ function showSheetBeside(workbook: OpenWorkbook, step: -1 | 1) {
  */
 function comesAsText(event: KeyboardEvent): boolean {
   const { editContext } = event.currentTarget as EditableElement;
-  return !!editContext && decimalKeyText(event, "") === event.key;
+  const bringsText = event.isTrusted; // a key that a script presses brings none
+  return !!editContext && bringsText && decimalKeyText(event, "") === event.key;
 }
 
 /**
