@@ -18,4 +18,5 @@ test("numbers are written as their own setting says, whatever dates look like", 
   const environment = { LANG: "en_US.UTF-8", LC_TIME: "en_DK.UTF-8" };
   expect(formatLanguage(environment, "LC_NUMERIC")).toBe("en-US");
   expect(formatLanguage({ ...environment, LC_NUMERIC: "de_CH" }, "LC_NUMERIC")).toBe("de-CH");
+  expect(formatLanguage({ LANG: "fr_CH.UTF-8" }, "LC_NUMERIC")).toBe("de-CH"); // 1'250.50
 });

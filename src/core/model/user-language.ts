@@ -24,6 +24,8 @@ export function formatLanguage(
     .find((language) => language !== undefined);
   // Many choose this one for days such as 2027-01-05, and browsers write it with others.
   if (category === "LC_TIME" && given === "en-DK") return "en-SE";
+  // All Swiss write 1'250.50, and browsers give those who speak French a decimal comma.
+  if (category === "LC_NUMERIC" && given === "fr-CH") return "de-CH";
   return given && knownToBrowsers(given);
 }
 
