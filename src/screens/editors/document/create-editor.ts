@@ -5,6 +5,7 @@ import { Editor } from "@tiptap/core";
 import type { RichDocument } from "../../../documents/model/rich-document";
 import { documentExtensions, type EditorServices } from "./document-extensions";
 import { toEditor } from "./model/to-editor";
+import { listsBeginAsTyped } from "./schema/text-blocks";
 
 export function createEditor(
   model: RichDocument,
@@ -16,8 +17,7 @@ export function createEditor(
     extensions: documentExtensions(services),
     editable,
     injectCSS: false,
-    // They would make a list of "- 5 °C", and take the signs out of "> 100 pieces" and "5 * 3 * 2".
-    enableInputRules: false,
+    enableInputRules: listsBeginAsTyped,
     enablePasteRules: false,
     enableCoreExtensions: {
       delete: false, // it watches for deletions that nobody here asks about

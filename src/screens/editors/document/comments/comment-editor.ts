@@ -17,6 +17,7 @@ import { cleanPasted } from "../entry/clean-pasted";
 import { toRecord } from "../model/records";
 import { Strike, Subscript, Superscript } from "../schema/marks";
 import { textStyle } from "../schema/text-style";
+import { listsBeginAsTyped } from "../schema/text-blocks";
 import { tablesAsLines } from "./tables-as-lines";
 
 type CommentEditorOptions = {
@@ -33,8 +34,7 @@ export function createCommentEditor({ body, label, refused }: CommentEditorOptio
   return new Editor({
     element: null,
     injectCSS: false,
-    // As in documents, all signs stay that are typed or pasted.
-    enableInputRules: false,
+    enableInputRules: listsBeginAsTyped,
     enablePasteRules: false,
     extensions: [
       StarterKit.configure({

@@ -166,16 +166,17 @@ test("refuses what can't be saved as a whole, and says why", async () => {
 });
 
 test.each([
-  "> 100 pieces",
-  "# 12",
-  "- 5 °C",
-  "1. May",
-  "--- ",
-  "5 * 3 * 2 in __init__ or `a`, see https://example.org now",
-])("typed %s stays as it is", async (typed) => {
+  ["7. a", "<orderedList{start:7}><listItem><paragraph>a"],
+  ["- a", "<bulletList><listItem><paragraph>a"],
+  ["0. a", "<paragraph>0. a"],
+  ["> 100 pieces", "<paragraph>> 100 pieces"],
+  ["# 12", "<paragraph># 12"],
+  ["--- ", "<paragraph>--- "],
+  ["5 * 3 * 2 in __init__ or `a`", "<paragraph>5 * 3 * 2 in __init__ or `a`"],
+  ["see https://example.org now", "<paragraph>see https://example.org now"],
+])("typed %s gives %s", async (typed, expected) => {
   const opened = openEditor(blank);
-  const after = await checkEdit(opened, () => type(opened.editor, typed));
-  expect(shown(after)).toBe(`<paragraph>${typed}`);
+  expect(shown(await checkEdit(opened, () => type(opened.editor, typed)))).toBe(expected);
 });
 
 test.each([

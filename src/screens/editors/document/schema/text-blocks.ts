@@ -2,6 +2,7 @@
 // list item may begin with a table, and program text may be bold, commented and
 // broken into lines.
 
+import { wrappingInputRule } from "@tiptap/core";
 import { CodeBlock as ToolkitCodeBlock } from "@tiptap/extension-code-block";
 import {
   ListItem as ToolkitListItem,
@@ -9,6 +10,12 @@ import {
 } from "@tiptap/extension-list";
 
 const largestListStart = 100_000;
+
+/**
+ * "1. " and "- " begin a list, as people know it. These are all signs that the toolkit may take for
+ * commands: its other rules take them out of "> 100 pieces" and "5 * 3 * 2".
+ */
+export const listsBeginAsTyped = ["orderedList", "bulletList"];
 
 export const ListItem = ToolkitListItem.extend({ content: "block+" });
 
@@ -20,6 +27,16 @@ export const OrderedList = ToolkitOrderedList.extend({
         listStart(Number.parseInt(list.getAttribute("start") ?? "1")),
     },
   }),
+  /** Other numbers, such as "0. ", stay text. */
+  addInputRules() {
+    const rule = wrappingInputRule({
+      find: /^(100000|[1-9]\d{0,4})\.\s$/,
+      type: this.type,
+      getAttributes: ([, number]) => ({ start: Number(number) }),
+      joinPredicate: ([, number], list) => list.attrs.start + list.childCount === Number(number),
+    });
+    return [rule];
+  },
   // Plain text is pasted as it is, also where it begins with a number.
   addProseMirrorPlugins: () => [],
 });
