@@ -36,7 +36,12 @@ import { findObjectParts } from "./issues/worksheet-objects";
 import { hasAllResults, isUncalculated, withMissingResults } from "./missing-results";
 import { sharedStringsPart, worksheetPart } from "./package-structure";
 import { cellLooks } from "./sheet/cell-look";
-import { importCell, ImportedCells, type CellContext } from "./sheet/import-cells";
+import {
+  importCell,
+  ImportedCells,
+  importFilledCells,
+  type CellContext,
+} from "./sheet/import-cells";
 import { importSheet } from "./sheet/import-sheet";
 import { sheetTables } from "./sheet/sheet-tables";
 
@@ -141,6 +146,7 @@ function* importSheets(
       unlessFailed(() => importCell(found, address, cell, context, element)),
     );
     unlessFailed(() => {
+      importFilledCells(found, context);
       parts.add(worksheetPart(relationships, node));
       const cells = found.record();
       usual = entryNames(cells);

@@ -28,6 +28,27 @@ test.each<[string, string, string, { calcPr?: string; others?: string }, unknown
   ["a result that can't be found here", whole, "<v>3</v>", { calcPr: old }, "3"],
   ["one of an unknown function", "HEX2DEC(A2)", "<v>3</v>", { calcPr: old }, "3"],
   ["what builds on one", "COUNT(B1)", "<v>0</v>", { calcPr: old, others: unknown(3) }, 1],
+  [
+    "what passes over an unknown one",
+    "IFERROR(HEX2DEC(A2),7)",
+    "<v>0</v>",
+    { calcPr: old },
+    undefined,
+  ],
+  [
+    "what counts unknown ones",
+    "COUNT(B1:B2)",
+    "",
+    { others: '<c r="B1"><f>HEX2DEC(A2)</f></c>' },
+    undefined,
+  ],
+  [
+    "what passes over an unknown name",
+    "IFERROR(B1,7)",
+    "",
+    { others: '<c r="B1"><f>Rate</f></c>' },
+    undefined,
+  ],
   ["a result of a program that calculates", "A2*2", "<v>4</v>", { others: calculated }, "4"],
 ])("%s", (_, formula, result, file, expected) => {
   expect(shown(formula, result, file)).toBe(expected);
@@ -46,8 +67,11 @@ test.each([
   expect([cells.A1!.value, cells.B1!.value]).toEqual([6, 8]);
 });
 
-test("an array formula that can't be calculated leaves no 0 in the cells that it fills", () => {
-  const array = '<c r="A1"><f t="array" ref="A1:B1">A2:B2*2</f><v>0</v></c><c r="B1"><v>0</v></c>';
+test.each([
+  ["0", '<c r="B1"><v>0</v></c>'],
+  ["nothing", ""],
+])("an array formula that can't be calculated here is no 0 where %s is stored", (_, second) => {
+  const array = `<c r="A1"><f t="array" ref="A1:B1">A2:B2*2</f><v>0</v></c>${second}`;
   const total = '<c r="C1"><f>SUM(B1:B2)</f><v>0</v></c>';
   const values = '<c r="A2"><v>3</v></c><c r="B2"><v>4</v></c>';
   const sheets = {

@@ -5,7 +5,8 @@ import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import { entryNames } from "../../../core/model/entry-names";
 import type { Steps } from "../../../core/model/steps";
 import { isCalculationLimit } from "../../../formula/calculation-budget";
-import type { EvaluationResult, WorksheetEngine } from "../../../formula/types";
+import { nodesOf } from "../../../formula/tree-nodes";
+import type { EvaluationResult, FormulaAstNode, WorksheetEngine } from "../../../formula/types";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
 import { checkedTree } from "../../../functions/formula-policy";
 import type { WorksheetTable } from "../../model/analysis";
@@ -44,10 +45,15 @@ export function isUncalculated(model: WorkbookModel): boolean {
 }
 
 function isReference(formula: string): boolean {
+  return treeOf(formula)?.kind === "cell";
+}
+
+/** Nothing where it can't be read, or holds functions or files that are unknown here. */
+function treeOf(formula: string): FormulaAstNode | undefined {
   try {
-    return checkedTree(formula).kind === "cell";
+    return checkedTree(formula);
   } catch {
-    return false; // it can't be read at all
+    return undefined;
   }
 }
 
@@ -64,28 +70,42 @@ export function* withMissingResults(
   const sheets = model.sheets.map((sheet, at) => ({ ...sheet, tables: tablesOf(at) }));
   const complete = { ...model, sheets };
   const before = createWorksheetEngine(complete, sheets[0]!.name);
-  const isKept = (cell: WorksheetCell, address: string, sheet: string) =>
-    areOld
-      ? saysSomething(cell) && !resultOf(cell, address, before.forSheet(sheet))
+  const known = yield* withFormulas(complete, (cell, { address, sheet }) => {
+    const engine = before.forSheet(sheet.name);
+    const isKept = areOld
+      ? saysSomething(cell) && !resultOf(cell, address, engine)
       : hasResult(cell);
-  const known = yield* withFormulas(complete, (cell, ...place) =>
-    isKept(cell, ...place) ? resultAlone(cell) : cell,
-  );
-  const after = createWorksheetEngine(known, model.sheets[0]!.name);
-  return yield* withFormulas(model, (cell, address, sheet) =>
-    isKept(cell, address, sheet)
-      ? cell
-      : withResult(cell, resultOf(cell, address, after.forSheet(sheet))),
-  );
+    if (isKept) return resultAlone(cell);
+    return isUnderstood(cell.formula!, address, engine) ? cell : { formula: unknownResult };
+  });
+  const after = createWorksheetEngine(known, sheets[0]!.name);
+  return yield* withFormulas(model, (cell, { address, sheet }, at) => {
+    const calculated = known.sheets[at]!.cells[address]!;
+    if (!calculated.formula) return cell;
+    return withResult(cell, resultOf(calculated, address, after.forSheet(sheet.name)));
+  });
+}
+
+/** The calculator refuses it, and with it all that reads such a cell: neither COUNT nor IFERROR hides it. */
+const unknownResult = "=A:A";
+
+/** A name that is defined nowhere is an error here, which other formulas may pass over. */
+function isUnderstood(formula: string, address: string, engine: WorksheetEngine): boolean {
+  const tree = treeOf(formula);
+  if (!tree) return false;
+  const hasName = [...nodesOf(tree)].some(({ kind }) => kind === "name");
+  return !hasName || resultOf({ formula }, address, engine) !== undefined;
 }
 
 function* withFormulas(
   model: WorkbookModel,
-  change: (cell: WorksheetCell, address: string, sheet: string) => WorksheetCell,
+  change: (cell: WorksheetCell, place: FormulaPlace, sheet: number) => WorksheetCell,
 ): Steps<WorkbookModel> {
   const sheets: WorksheetModel[] = [];
-  for (const sheet of model.sheets) {
-    const cells = mapFormulas(sheet.cells, (cell, address) => change(cell, address, sheet.name));
+  for (const [at, sheet] of model.sheets.entries()) {
+    const cells = mapFormulas(sheet.cells, (cell, address) =>
+      change(cell, { model, sheet, address }, at),
+    );
     sheets.push({ ...sheet, cells });
     yield;
   }
@@ -119,7 +139,7 @@ function resultOf(
   address: string,
   engine: WorksheetEngine,
 ): EvaluationResult | undefined {
-  if (unreadReference(cell.formula!)) return undefined;
+  if (!treeOf(cell.formula!) || unreadReference(cell.formula!)) return undefined;
   try {
     const result = engine.evaluateResult(cell.formula!, address);
     // What has no name here, such as a function, may have one elsewhere.

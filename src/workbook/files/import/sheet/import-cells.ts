@@ -88,6 +88,14 @@ export function importCell(
   found.add(address, row * gridColumns + col, readCell(own, context));
 }
 
+/** Some programs leave out the cells that an array formula fills, which isn't to say that they are empty. */
+export function importFilledCells(found: ImportedCells, context: CellContext): void {
+  if (found.filled.size === 0) return;
+  const written = found.record();
+  for (const address of found.filled.keys())
+    if (!(address in written)) importCell(found, address, { style: "", type: "" }, context);
+}
+
 /** Of cells that share a formula or belong to an array, only the first one states it. */
 function withOwnFormula(cell: CellMarkup, address: string, found: ImportedCells): CellMarkup {
   const { formula, sharedAs, fills } = cell;
