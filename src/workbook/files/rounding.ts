@@ -25,6 +25,7 @@ export function isRoundingAlone(place: Place, one: number, other: number): boole
  * result that is small by itself, such as 1/83000000, is none.
  */
 export function isLeftOver(place: Place, rest: number): boolean {
+  if (!isLeftOf(Infinity, rest)) return false; // nor of any smaller number
   for (const number of addedNumbers(place)) if (isLeftOf(number, rest)) return true;
   return false;
 }
