@@ -5,7 +5,7 @@ import { currencySigns } from "./currency-signs";
 
 export type AmountParts = {
   sign: string; // web pages and banks have several for minus
-  isSignLast: boolean;
+  signPlace: SignPlace;
   before: string; // a currency, with the blank behind it, or %15 as in Turkey
   after: string; // a currency or a percent sign, with the blank before it
   whole: string;
@@ -16,6 +16,9 @@ export type AmountParts = {
 };
 
 export type DecimalSign = "." | ",";
+
+/** Before all, behind the currency as in € -12,50, or behind the digits. */
+export type SignPlace = "first" | "inside" | "last";
 
 export function amountParts(
   text: string,
@@ -30,7 +33,13 @@ export function amountParts(
   if (sign.length > 1 || whole + fraction === "" || (before && after.endsWith("%")))
     return undefined;
   return {
-    ...{ sign, isSignLast: last !== "", before, after, whole: whole.replace(/\D/g, "") },
+    ...{
+      sign,
+      signPlace: last ? "last" : second ? "inside" : "first",
+      before,
+      after,
+      whole: whole.replace(/\D/g, ""),
+    },
     ...{ groupSign: lakhs ?? group ?? "", hasLakhs: lakhs !== undefined },
     ...{ decimalSign, fraction },
   };

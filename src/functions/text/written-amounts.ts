@@ -17,11 +17,11 @@ export function writtenAmount(text: string, spelling?: Spelling): WrittenNumber 
 function signedAmount(text: string, spelling?: Spelling): WrittenNumber | undefined {
   const parts = clearParts(text, spelling);
   if (!parts) return undefined;
-  const { sign, isSignLast, before, after, whole, groupSign, fraction } = parts;
+  const { sign, signPlace, before, after, whole, groupSign, fraction } = parts;
   const hasUnit = before + after !== "";
   if (whole.length + fraction.length > mostDigits) return undefined;
   // +49 171 123 is dialled, and 12- goes on.
-  const isOpen = sign === "+" || isSignLast;
+  const isOpen = sign === "+" || signPlace === "last";
   if (isOpen && !hasUnit && !fraction && !groupSign.trim()) return undefined;
   const isPercent = (before + after).includes("%");
   // Totals of short amounts of money are shown so, too, and want groups.
@@ -30,7 +30,8 @@ function signedAmount(text: string, spelling?: Spelling): WrittenNumber | undefi
   return {
     number: amountOf(parts) / (isPercent ? 100 : 1),
     code: unitCode(before) + places + unitCode(after),
-    ...(isOpen || /[−–]/.test(sign) ? { sign: { text: sign, isLast: isSignLast } } : {}),
+    ...(sign &&
+      (sign !== "-" || signPlace !== "first") && { sign: { text: sign, place: signPlace } }),
   };
 }
 

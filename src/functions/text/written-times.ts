@@ -20,6 +20,6 @@ export function writtenTime(text: string): WrittenNumber | undefined {
     number: sign && sign !== "+" ? 0 - size : size,
     // In this format a total of working hours goes on behind 24:00.
     code: half ? `${places}${rest}${blank}AM/PM` : `[${places}]${rest}`,
-    ...(sign && sign !== "-" && { sign: { text: sign, isLast: false } }),
+    ...(sign && sign !== "-" && { sign: { text: sign, place: "first" } }),
   };
 }

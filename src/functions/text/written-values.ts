@@ -2,6 +2,7 @@
 // Codes, versions and telephone numbers are none.
 
 import type { Spelling } from "../../workbook/formats/local-spelling";
+import type { SignPlace } from "./amount-parts";
 import { plainDigits } from "./plain-digits";
 import { writtenAmount } from "./written-amounts";
 import { writtenDate } from "./written-dates";
@@ -10,7 +11,7 @@ import { moment, writtenTime } from "./written-times";
 export type WrittenNumber = {
   number: number;
   code: string; // the number format that shows it as it is written, but for this sign
-  sign?: { text: string; isLast: boolean };
+  sign?: { text: string; place: SignPlace };
 };
 
 /** A date such as 5/6/2024 is unclear where nobody knows who wrote it. */

@@ -141,6 +141,10 @@ test.each([
     ["+1.250,50", "\u221212,5", "7,00-", "+49", "12-"],
     [1250.5, -12.5, -7, "+49", "12-"],
   ],
+  [
+    ["€ -1.250,50", "CHF \u221212,50", "€ +7,25"],
+    [-1250.5, -12.5, 7.25],
+  ],
 ])("the column %j means %j", (fields, values) => {
   const text = fields.map((field) => `"${field}"\n`).join("");
   const { cells } = readDelimited(Buffer.from(text)).model.sheets[0]!;

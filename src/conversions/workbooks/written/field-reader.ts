@@ -61,10 +61,15 @@ export class FieldReader {
   }
 }
 
-/** Banks write +12,00 and the minus of books, and accounts 12,00-. */
+/** Banks write +12,00, € -12,00 and the minus of books, and accounts 12,00-. */
 function withSign(code: string, { sign }: TypedValue): string {
   if (!sign) return code;
-  const signed = sign.isLast ? `${code}"${sign.text}"` : `"${sign.text}"${code}`;
+  const text = `"${sign.text}"`;
+  const signed = {
+    first: text + code,
+    inside: code.replace(/(?=[#0])/, text),
+    last: code + text,
+  }[sign.place];
   return sign.text === "+" ? `${signed};-${code}` : `${code};${signed}`;
 }
 
