@@ -296,7 +296,7 @@ test.each([
   [
     "an XLSX workbook",
     writeWorkbook(workbook({ A1: { formula: "=IFNA(5,0)" } })),
-    ["Data!A1 5 =IFNA(5,0)"],
+    ["Data!A1 =IFNA(5,0)"],
   ],
   ["old Western text", Buffer.from("Käse,5", "latin1"), ['Sheet1!A1 "Käse"', "Sheet1!B1 5"]],
 ])("an XLS file may hold %s", (_, file, lines) => {
