@@ -7,6 +7,9 @@ import type { WorkbookContent } from "./document-model";
 /** Above so many bytes of JSON. Smaller workbooks are kept as they are. */
 export const longestPlainJson = 4 * 1024 * 1024;
 
+/** The same for the longest that pages can take, where every cell states all again. */
+export const longestOpenJson = 48 * 1024 * 1024;
+
 type Cell = { value?: unknown; formula?: unknown; note?: unknown; kind?: unknown };
 type Cells = Record<string, Cell>;
 type Sheet = WorkbookContent["sheets"][number] & { readonly cells: Cells };
@@ -42,19 +45,26 @@ function ofKinds(cells: Cells): Cells {
   return changed as Cells;
 }
 
-/** The workbook that was kept, whichever way. */
+/**
+ * The workbook that was kept, whichever way. Fails for a stranger's small file whose cells share
+ * more than the memory holds.
+ */
 export function withKindsInCells<Model>(kept: Model): Model {
   const { sheets } = (kept ?? {}) as { sheets?: unknown };
   if (!Array.isArray(sheets)) return kept;
-  return { ...kept, sheets: sheets.map(withOwnKinds) };
+  const room = { left: longestOpenJson };
+  return { ...kept, sheets: sheets.map((sheet) => withOwnKinds(sheet, room)) };
 }
 
-function withOwnKinds(sheet: Partial<Sheet> | null): unknown {
+function withOwnKinds(sheet: Partial<Sheet> | null, room: { left: number }): unknown {
   const kinds: unknown = sheet?.cells?.[kindsEntry];
   if (!Array.isArray(kinds)) return sheet;
+  const lengths = kinds.map((kind) => JSON.stringify(kind).length);
   const { [kindsEntry]: _, ...cells } = sheet!.cells!;
   for (const address in cells) {
     const { kind, ...content } = cells[address]!;
+    room.left -= lengths[Number(kind)] ?? 0;
+    if (room.left < 0) throw new Error("This workbook is too large to be opened.");
     cells[address] = { ...content, ...(kinds[Number(kind)] as object) };
   }
   return { ...sheet, cells };

@@ -2,7 +2,7 @@
 // and refuses on the way what they would lose: broken Unicode, numbers that are not
 // finite, and records too many or too deep.
 
-import { longestPlainJson, withKindsOnce } from "../../core/model/cell-kinds";
+import { longestOpenJson, longestPlainJson, withKindsOnce } from "../../core/model/cell-kinds";
 import { knownEntryNames, knownEntryValues } from "../../core/model/entry-names";
 import type { Steps } from "../../core/model/steps";
 import { jsonLength } from "../../core/model/text/text-length";
@@ -23,7 +23,8 @@ export function* sizeSteps(
   known: WeakMap<object, ModelSize>,
 ): Steps<ModelSize> {
   const size = yield* plainSize(model, known);
-  return size.bytes > longestPlainJson ? yield* plainSize(withKindsOnce(model), known) : size;
+  const isKeptPlain = size.bytes <= longestPlainJson || size.bytes > longestOpenJson;
+  return isKeptPlain ? size : yield* plainSize(withKindsOnce(model), known);
 }
 
 function* plainSize(model: WorkbookModel, known: WeakMap<object, ModelSize>): Steps<ModelSize> {
