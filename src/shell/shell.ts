@@ -24,11 +24,8 @@ export type Shell<Handover = unknown> = {
 
   /** Records of later starts. Those that come before there is a listener wait for it. */
   onSecondStart(listener: (handover: Handover) => void): void;
-  /**
-   * The application is ending: a later start waits until it has, and then runs itself. Gives the way
-   * back for one that stays open.
-   */
-  endHandovers(): () => void;
+  /** The application is ending: a later start waits until it has, and then runs itself. */
+  endHandovers(): void;
   /** The system wants the application to end without questions: log-out, a signal, Ctrl+C. */
   onEndRequest(listener: () => void): void;
   /** Closes every window, lets go of the data directory and removes what was temporary. */

@@ -36,21 +36,16 @@ test("hands the record of a later start to the first instance", async () => {
   expect(records).toEqual([{ file }]);
 });
 
-test("a start while the first instance ends waits, and takes its place unless it goes on", async () => {
+test("a start while the first instance ends takes its place", async () => {
   const records: unknown[] = [];
   const first = await claimInstance(folder, {}, (record) => records.push(record));
   if (first === "second") throw new Error("The folder is new.");
-  const goOn = first.endHandovers();
-  const early = claim({ file: "early.txt" });
-  await new Promise((resolve) => setTimeout(resolve, 100));
-  goOn();
-  expect(await early).toBe("second");
   first.endHandovers();
   const next = claim({ file: "note.txt" });
   await new Promise((resolve) => setTimeout(resolve, 100));
   first.release();
   expect(await next).toBe("first");
-  expect(records).toEqual([{ file: "early.txt" }]);
+  expect(records).toEqual([]);
 });
 
 test("lets exactly one of many simultaneous starts be the first", async () => {

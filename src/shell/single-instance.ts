@@ -13,8 +13,8 @@ const patience = 10_000; // ms that another instance may take to start or to end
 const longestRecord = 1024 * 1024; // characters
 
 export type Instance = {
-  /** Later starts wait from now on until the folder is free, or until what this gives is called. */
-  endHandovers(): () => void;
+  /** Later starts wait from now on until the folder is free. */
+  endHandovers(): void;
   /** Lets go of the folder. */
   release(): void;
 };
@@ -62,7 +62,6 @@ async function becomeFirst(folder: string, onRecord: (record: unknown) => void) 
   return {
     endHandovers() {
       takesRecords = false;
-      return () => void (takesRecords = true);
     },
     release() {
       server.close(); // removes the socket, so the folder has to be open until then

@@ -5,6 +5,7 @@ import { fake, testZezavav, text } from "../testing/test-zezavav";
 import { confirmWindowClose } from "./close-window";
 import { receiveFlushed } from "./flush";
 import { quit } from "./quit";
+import { receiveShellFile } from "./shell-files";
 import { followWindow } from "./window-life";
 
 const save = 0;
@@ -183,26 +184,28 @@ test.each([
   expect(shell.hasQuit).toBe(true);
 });
 
-test("a file that is opened while the last letters leave doesn't close with the window", async () => {
-  const { shell, window, zezavav } = testZezavav();
-  vi.spyOn(window, "send").mockReturnValue(false);
-  let isTaken = true;
-  vi.spyOn(shell, "endHandovers").mockImplementation(() => {
-    isTaken = false;
-    return () => void (isTaken = true);
-  });
-  const taken: boolean[] = [];
-  const sendLast = async () => {
-    taken.push(isTaken);
-    return { waiting: ["a"], refused: [], reason: "" };
-  };
-  Object.assign(zezavav.services, { organizer: fake({ sendLast }) });
+test("a file that is opened while the window closes doesn't close with it", async () => {
+  const { answer, drafts, files, shell, zezavav } = await changedFiles();
+  const open = () => receiveShellFile(zezavav, "/letter.txt");
+  const sendLast = vi.fn(async () => ({ waiting: [], refused: [], reason: "" }));
+  Object.assign(zezavav.services, { organizer: fake({ sendLast, close: () => {} }) });
   shell.answerDialog("ask", async () => {
-    taken.push(isTaken);
-    return 1;
+    open();
+    return discard;
   });
+  answer(discard, discard);
   await confirmWindowClose(zezavav);
-  expect(taken).toEqual([false, true]);
+  sendLast.mockImplementationOnce(async () => {
+    open();
+    return { waiting: [], refused: [], reason: "" };
+  });
+  answer(discard, discard, discard);
+  await confirmWindowClose(zezavav);
+  expect([shell.hasQuit, drafts()]).toEqual([false, files.length]);
+
+  answer(discard, discard, discard);
+  await confirmWindowClose(zezavav);
+  expect(shell.hasQuit).toBe(true);
 });
 
 test("a file that can't be saved keeps the window open", async () => {

@@ -24,7 +24,8 @@ export async function confirmWindowClose(zezavav: Zezavav): Promise<void> {
     await Promise.allSettled(saveJobs.values());
     await flushPage(zezavav);
     const discarded = await askAboutChanges(zezavav);
-    if (discarded && (await mayLeaveLetters(zezavav))) {
+    // Who has opened a file meanwhile needs the window for it.
+    if (discarded && (await mayLeaveLetters(zezavav)) && zezavav.closePending) {
       for (const id of discarded) store.clearDraft(id);
       zezavav.closing = isDecided = true;
     }
@@ -74,12 +75,9 @@ async function askAboutChanges(zezavav: Zezavav): Promise<string[] | undefined> 
 /** Whoever has sent a letter takes it for gone, so he is told once what keeps it here. */
 async function mayLeaveLetters({ services, shell, window }: Zezavav): Promise<boolean> {
   const { organizer } = services;
-  // What a start hands over at this moment would close with the window.
-  const takeHandovers = shell.endHandovers();
   const left = await organizer.sendLast().catch(() => undefined); // its panel tells why
   const message = left && lettersLeftText(left);
   if (!message) return true;
-  takeHandovers();
   const buttons = ["Close", "Cancel"];
   const answer = await shell.dialogs.ask({
     title: "Not sent yet",

@@ -6,8 +6,9 @@ import { shellFileKind } from "./shell-file-types";
 import type { Zezavav } from "./zezavav";
 
 /** Anything but the absolute path of a file that the application takes is passed over. */
-export function receiveShellFile({ shellFiles, window }: Zezavav, file: unknown): void {
+export function receiveShellFile(zezavav: Zezavav, file: unknown): void {
   if (typeof file !== "string" || !path.isAbsolute(file) || !shellFileKind(file)) return;
-  shellFiles.push(file);
-  window.send("zezavav:shell-open");
+  zezavav.closePending = false;
+  zezavav.shellFiles.push(file);
+  zezavav.window.send("zezavav:shell-open");
 }

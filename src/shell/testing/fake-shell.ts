@@ -100,7 +100,7 @@ export function fakeShell<Handover = unknown>(folder: string): FakeShell<Handove
     credentialsAreUnlocked: true,
 
     onSecondStart: (listener) => secondStarts.add(listener),
-    endHandovers: () => () => {},
+    endHandovers: () => {},
     onEndRequest: (listener) => endRequests.add(listener),
     async quit() {
       await Promise.all(shell.windows.map((window) => window.close()));
