@@ -79,6 +79,18 @@ function longRows(rowspan: number, heading?: CellNode): BlockNode[] {
   }).flat();
 }
 
+/** Two lines that are as high as a page, but for the borders of their cell. */
+function fullPage(i: number): BlockNode[] {
+  const attrs = { lineRule: "exact", lineSpacing: 323.4 + i / 20, spaceAfter: 0 } as const;
+  const lines = styled(attrs, `first${i}.`, { type: "hardBreak" }, `last${i}.`);
+  const rows = [
+    row({ type: "tableCell", content: [lines] }, cell("beside")),
+    row(cell("merged", { rowspan: 2 }), cell("beside")),
+    row(cell("below")),
+  ];
+  return [styled({}, `above${i}.`), { type: "table", content: rows }];
+}
+
 /** Before notes are placed, its last paragraph seems to begin a page later than it does. */
 function earlierThanItSeemed(): RichDocument {
   const text = (i: number, before: number, after: number, note: InlineNode[]) =>
@@ -167,6 +179,7 @@ test.each<[string, RichDocument]>([
     "long rows below a heading",
     { ...documentOf(...longRows(1, headingCell("Heading"))), layout: { paper: "A5" } },
   ],
+  ["rows whose borders alone have no room", documentOf(...several(6, fullPage).flat())],
   [
     "notes that drive their number away",
     documentOf(...several(20, (i) => numbered(i, { note: 120 }))),

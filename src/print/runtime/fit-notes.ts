@@ -11,7 +11,7 @@ export type NoteRoom<N extends Note> = {
 };
 
 /** What a page holds while some of its height is left for notes. */
-export type Fitted<N> = { notes: N[]; height: number };
+type Fitted<N> = { notes: N[]; height: number };
 
 /** Longer notes go on at the foot of the next page, unless a little more room holds them all. */
 const mostForNotes = 0.7; // of a page

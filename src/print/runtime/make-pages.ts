@@ -13,7 +13,13 @@ export type Foot = {
   height: number; // pixels
 };
 
-/** Pages without notes and such tables are left to the browser. */
+/**
+ * Pages without notes and such tables are left to the browser.
+ *
+ * It ends because each page takes something: of the text, which `moveTo` insists on, or a line of
+ * the notes that are left behind the text. A page is filled anew only after everything is shown or
+ * a table has lost its heading, which happens once.
+ */
 export function makePages(paper: MeasuredPaper, notes: readonly Footnote[]): Foot[] {
   let tables = tablesToCut(paper); // that reach over the end of a page, or may do so
   if (notes.length === 0 && tables.length === 0) return [];

@@ -37,10 +37,15 @@ export function placeAtEnd(cell: HTMLTableCellElement): void {
   for (const block of lastWithin(cell)) block.style.breakAfter = "auto";
 }
 
-/** Its last text reaches down to its end then, also when that stands in a list. False if it did. */
+/**
+ * Its last text reaches down to its end then, also when that stands in a list, and takes the place
+ * of the borders: the cell has room wherever its text has. False if it did.
+ */
 export function withoutSpaceBelow(cell: HTMLTableCellElement): boolean {
-  const spaced = lastWithin(cell).filter(({ style }) => style.marginBottom !== "0px");
-  for (const { style } of spaced) style.marginBottom = "0";
+  const { borderTopWidth, borderBottomWidth } = getComputedStyle(cell);
+  const margin = `${-Number.parseFloat(borderTopWidth) - Number.parseFloat(borderBottomWidth)}px`;
+  const spaced = lastWithin(cell).filter(({ style }) => style.marginBottom !== margin);
+  for (const { style } of spaced) style.marginBottom = margin;
   return spaced.length > 0;
 }
 

@@ -57,9 +57,9 @@ function placeInTable(table: HTMLTableElement, isBeyond: IsBeyond): Place | unde
 
 /** Only the upper border of the row stands before. */
 function isWhole({ cells }: HTMLTableRowElement, places: readonly Place[]): boolean {
-  const begins = ({ children }: HTMLTableCellElement) =>
-    places.some((place) => !place.cells && !place.text && place.block === children[0]);
-  return Array.from(cells).every((cell) => cell.children.length === 0 || begins(cell));
+  return Array.from(cells).every(({ firstElementChild: first }) => {
+    return !first || places.some((place) => isStartOf(first as HTMLElement, place));
+  });
 }
 
 /** The first letter of the first line beyond. */

@@ -56,7 +56,12 @@ export class PageWindow {
     const first = this.#firstText();
     // The browser lets a picture reach beyond the page that it begins.
     if (first.tagName === "FIGURE") return first.offsetHeight > this.#paper.height;
-    return end !== undefined && isStartOf(first, end) && forcedBreaks(end.block).length === 0;
+    return end !== undefined && this.#hasNoRoom(first, end);
+  }
+
+  /** Whether the page ends before the block, and not because something there begins a page. */
+  #hasNoRoom(block: HTMLElement, end: Place): boolean {
+    return isStartOf(block, end) && forcedBreaks(end.block).every((each) => each === this.#start);
   }
 
   /** Lets the first block begin on a page that is too low for all of it. False if it could already. */
@@ -83,6 +88,10 @@ export class PageWindow {
 
   /** Goes on with the page that begins there, behind the other one. */
   moveTo(place: Place, before = this.page) {
+    if (this.#start && this.#hasNoRoom(this.#start, place))
+      throw new Error(
+        "Something in this document has no room on a page. Choose larger paper or smaller margins.",
+      );
     const near = this.#pageNear(place.block);
     this.#lastShown = near.last + pagesAhead;
     this.#start = this.#endPage(before, place);
