@@ -32,6 +32,7 @@ export async function applyLocalOperations(
   const replayed: Replayed = { authorized: new Set(), issues: [] };
   const moves = movesToMake(cycle, sides, replayed);
   memory.save();
+  await makeRoomThere(cycle, sides, replayed.authorized);
   for (const [source, destination] of inTurn(moves, conflictName)) {
     if (!memory.files.get(source)?.away || waiting.has(source)) continue;
     cycle.assertLocalCommit();
@@ -76,6 +77,23 @@ function movesToMake(
   return moves;
 }
 
+/** What was trashed here goes first where something else has its name by now, in any letter case. */
+async function makeRoomThere(
+  cycle: RunningCycle,
+  { local, remote }: BothSides,
+  trashed: ReadonlySet<string>,
+): Promise<void> {
+  if (trashed.size === 0) return;
+  const names = new Set([...local.keys()].map((path) => path.toLowerCase()));
+  for (const path of trashed) {
+    if (!names.has(path.toLowerCase())) continue;
+    cycle.assertLocalCommit();
+    await removeThere(cycle, remote.get(path)!);
+    remote.delete(path);
+    cycle.memory.save();
+  }
+}
+
 /**
  * Takes over the moves that the server has made, though its answers were lost. Run before folders
  * move: where one has gone on since then, such a file stands in a new one at its old place.
@@ -101,7 +119,7 @@ type Move = {
 async function moveThere(cycle: RunningCycle, sides: BothSides, move: Move): Promise<void> {
   const { memory } = cycle;
   const { local, remote } = sides;
-  const { source, destination, authorized } = move;
+  const { source, destination } = move;
   const base = memory.files.get(source)!;
   const row = remote.get(source);
   const target = base.away!.to!;
@@ -112,11 +130,6 @@ async function moveThere(cycle: RunningCycle, sides: BothSides, move: Move): Pro
   if (row?.id !== base.id) {
     // Somebody else has moved it, too. The server's place counts, and it moves on there.
     return memory.files.has(destination) ? memory.noteAway(source, undefined) : follow();
-  }
-  // What was trashed here makes room.
-  if (memory.files.get(destination)?.away?.to === null && authorized.has(destination)) {
-    await removeThere(cycle, remote.get(destination)!);
-    remote.delete(destination);
   }
   if (remote.has(destination) && staysOnServer(destination)) {
     // Nobody could compare the two films: the one at the old place stays, too.

@@ -2,7 +2,7 @@
 // Where the two sides have one each, the server's stays, and ours goes on from another place.
 
 import { isAboutOneEntry } from "./one-entry";
-import { giveOtherName } from "./put-aside";
+import { followRemoval, giveOtherName } from "./put-aside";
 import { finder } from "./remote-files";
 import type { RunningCycle } from "./running-cycle";
 import type { BothSides } from "./workspace-sync";
@@ -23,7 +23,9 @@ export async function settleSpellings(cycle: RunningCycle, sides: BothSides): Pr
     if (there === undefined || (base && find(base.id, path))) continue;
     try {
       const why = `The server has another file with this name, spelled “${there}”.`;
-      await giveOtherName(cycle, path, why);
+      // What both sides had was removed there before the other one came.
+      if (base) await followRemoval(cycle, path, local.get(path)!);
+      else await giveOtherName(cycle, path, why);
       local.delete(path);
     } catch (error) {
       if (!isAboutOneEntry(error)) throw error;
