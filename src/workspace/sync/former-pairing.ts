@@ -8,7 +8,9 @@ import { takeTurns } from "../turns";
 import { checkReceipts } from "./folders/prepare-folders";
 import { movedFiles } from "./moved-outside";
 import { isSameContent } from "./same-content";
+import type { ServerFileRow } from "./server-rows";
 import { SyncMemory, type Places } from "./sync-memory";
+import type { FileBase } from "./sync-state";
 import type { RunningCycle } from "./running-cycle";
 import type { BothSides } from "./workspace-sync";
 
@@ -58,6 +60,18 @@ export async function followFormerFiles(
     if (row.path !== path && entry && (await isSameContent(cycle, row, { path, ...entry })))
       files.set(path, { id, revision, hash: entry.hash });
   }
+}
+
+/**
+ * What both sides had. The earlier texts say what counts as old on a server that is back from a backup.
+ * On any other, people have brought one of them back since then.
+ */
+export function formerText(
+  former: FileBase | undefined,
+  { id, revision }: ServerFileRow,
+): Pick<FileBase, "hash" | "earlier"> | undefined {
+  const hasGoneOn = former?.id === id && revision > former.revision;
+  return hasGoneOn ? { hash: former.hash } : former;
 }
 
 /** Run when folders and files are in their places: what only one side has left comes back to the other. */

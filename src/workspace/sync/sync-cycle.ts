@@ -20,7 +20,7 @@ import {
 import type { LocalFolders } from "./folders/local-folders";
 import { finishWorkspaceFolders, trashRemovedFolders } from "./folders/remove-folders";
 import { synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
-import { followFormerFiles, tellOfReturning } from "./former-pairing";
+import { followFormerFiles, formerText, tellOfReturning } from "./former-pairing";
 import { hashedFile } from "./hashed-file";
 import { settleSent } from "./lost-answers";
 import { moveCycle } from "./move-phase";
@@ -319,7 +319,7 @@ async function decide(cycle: RunningCycle, path: string, { local, remote }: Side
     if (isChanged) return receive(cycle, remote);
     return removeThere(cycle, remote);
   }
-  const agreed = base ? { hash: base.hash } : memory.former.get(path);
+  const agreed = base ? { hash: base.hash } : formerText(memory.former.get(path), remote);
   if (isChanged) return receive(cycle, remote, { agreed });
   if (local.hash !== base.hash) memory.agree(path, await send(cycle, path, local, remote));
 }

@@ -551,6 +551,18 @@ test("of names that differ only in letter case, both files are kept", async () =
   ]);
 });
 
+test("a new file may have the name of a trashed one in other letters", async () => {
+  const { server, computer: one } = await serverAndComputer();
+  const other = new Computer(server, scratchFolder());
+  onTestFinished(() => other.close());
+  one.write("Plan.txt", "old");
+  for (const computer of [one, other]) await computer.sync();
+  await one.trash("Plan.txt");
+  one.write("plan.txt", "new");
+  for (const computer of [one, other, one]) expect((await computer.sync()).issues).toEqual([]);
+  for (const computer of [one, other]) expect(computer.contents()).toEqual({ "plan.txt": "new" });
+});
+
 test("what is replaced becomes an earlier version, whatever its kind and size", async () => {
   const { server, computer } = await serverAndComputer();
   const large = "x".repeat(11 * 1024 * 1024);
@@ -841,12 +853,16 @@ test("a pairing that ends and comes back leaves only real conflicts", async () =
   const { server, computer } = await serverAndComputer();
   for (const name of ["here", "there", "both", "none", "place", "name"])
     computer.write(`${name}.txt`, `first ${name}`);
-  await computer.sync();
+  for (const text of ["earlier", "later"]) {
+    computer.write("back.txt", text);
+    await computer.sync();
+  }
   server.pairing.disconnect(computer.deviceId);
   await expect(computer.sync()).rejects.toMatchObject({ status: 401 });
   computer.unpair();
   for (const name of ["here", "both"]) computer.write(`${name}.txt`, "edited here");
   for (const name of ["there", "both"]) server.files.save(`${folder}/${name}.txt`, "edited there");
+  server.files.save(`${folder}/back.txt`, "earlier");
   server.files.move(`${folder}/place.txt`, `${folder}/moved.txt`);
   await computer.move("name.txt", "NAME.txt");
   computer.pairAgain(server);
@@ -855,6 +871,7 @@ test("a pairing that ends and comes back leaves only real conflicts", async () =
   await computer.sync();
   expect(Object.entries(computer.contents())).toEqual([
     ["NAME.txt", "first name"],
+    ["back.txt", "earlier"],
     [expect.stringMatching(/^both \(conflict .*\)\.txt$/), "edited here"],
     ["both.txt", "edited there"],
     ["here.txt", "edited here"],
