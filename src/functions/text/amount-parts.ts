@@ -45,8 +45,9 @@ export function amountParts(
   };
 }
 
-export function amountOf({ sign, whole, fraction }: AmountParts): number {
-  const size = Number(`${whole}.${fraction}`);
+export function amountOf({ sign, whole, fraction, before, after }: AmountParts): number {
+  const isPercent = (before + after).includes("%");
+  const size = Number(`${whole}.${fraction}${isPercent ? "e-2" : ""}`); // 2.6 / 100 isn't quite 0.026
   return (sign && sign !== "+" ? -size : size) + 0; // no negative zero
 }
 

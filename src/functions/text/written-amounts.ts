@@ -28,7 +28,7 @@ function signedAmount(text: string, spelling?: Spelling): WrittenNumber | undefi
   const isGrouped = groupSign !== "" || (hasUnit && !isPercent && whole.length < 4);
   const places = (isGrouped ? "#,##0" : "0") + (fraction && `.${"0".repeat(fraction.length)}`);
   return {
-    number: amountOf(parts) / (isPercent ? 100 : 1),
+    number: amountOf(parts),
     code: unitCode(before) + places + unitCode(after),
     ...(sign &&
       (sign !== "-" || signPlace !== "first") && { sign: { text: sign, place: signPlace } }),
