@@ -82,6 +82,19 @@ test.each(["xls", "xlt", "ods"])("an XLSX report under the name .%s loses nothin
   expect(read.model).toMatchObject({ sheets: [{ cells: { B1: { formula: "=A1*2" } } }] });
 });
 
+test.each([
+  ["one that is protected is converted", "B1", '<sheetProtection sheet="1"/>', "", true],
+  ["one that can't be edited whole is converted", "B1", "<tableParts/>", "", true],
+  ["one with an unknown function can be looked at", "HEX2DEC(B1)", "<tableParts/>", "", false],
+  ["one with old results keeps none", "B1", "<tableParts/>", '<calcPr fullCalcOnLoad="1"/>', false],
+])("of XLSX reports under the name .xls, %s", (_, formula, more, afterSheets, editable) => {
+  const row = `<c r="A1"><f>${formula}</f><v>2</v></c><c r="B1"><v>2</v></c>`;
+  const sheets = { Data: `<sheetData><row r="1">${row}</row></sheetData>${more}` };
+  const read = readSpreadsheetFormat(smallPackage({ sheets, afterSheets }), "xls");
+  expect(read.editable).toBe(editable);
+  expect(Number(read.model.sheets[0]!.cells.A1!.value)).toBe(2);
+});
+
 test("refuses a format that nobody knows", () => {
   expect(() => writeSpreadsheetFormat(sampleWorkbook(), "wk1")).toThrow(
     "Choose a supported spreadsheet export format.",

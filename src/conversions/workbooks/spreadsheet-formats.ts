@@ -8,11 +8,14 @@ import { spreadsheetFormats, type SpreadsheetFormat } from "../../core/model/exp
 import { allAtOnce } from "../../core/model/steps";
 import { contentTypesPart } from "../../core/office/content-types";
 import { officeKinds } from "../../core/office/office-kinds";
+import { parseOfficeXml } from "../../core/office/office-xml";
 import { createStrictOffice, normalizeStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
+import { bookPart } from "../../core/office/workbooks/open-workbook";
 import type { OfficeFiles, OfficePackage } from "../../core/office/office-files";
 import { spreadsheetImportFormats } from "../../core/store/contract";
 import type { WorksheetEngine } from "../../formula/types";
+import { hasOldResults } from "../../workbook/files/import/issues/check-results";
 import { readingSteps } from "../../workbook/files/own/read-workbook";
 import { writeWorkbook } from "../../workbook/files/own/write-workbook";
 import type { WorkbookReadResult } from "../../workbook/model/read-result";
@@ -116,16 +119,40 @@ function readFile(
   const isPackage = latin(bytes.subarray(0, 4)) === "PK\x03\x04"; // texts may begin with "PK", too
   const files = isPackage ? checkedPackage(bytes) : undefined;
   const kind = files ? kindOfPackage(files) : contentKind(bytes, extension);
-  if (kind === "xlsx") return readMisnamedXlsx({ bytes, files: files! }, lookAt);
   if (kind === "xml" || kind === "html") refuseEntities(bytes);
   if (extension === "xml" && kind !== "xml")
     throw new Error("This is not an Excel 2003 XML workbook. The original file is unchanged.");
-  const copy = importGrid(readers[kind](bytes, files), extension, lookAt);
-  return reason ? { ...copy, reason } : copy;
+  function convert() {
+    const copy = importGrid(readers[kind](bytes, files), extension, lookAt);
+    return reason ? { ...copy, reason } : copy;
+  }
+  return kind === "xlsx" ? readMisnamedXlsx({ bytes, files: files! }, convert, lookAt) : convert();
 }
 
-/** Many programs still call their reports .xls. Nothing of them has to be converted. */
-function readMisnamedXlsx(opened: OfficePackage, lookAt?: LookAt): WorkbookReadResult {
+/**
+ * Many programs still call their reports .xls. Nothing has to be converted where all of one can be
+ * edited, nor where a copy would keep old results. One that can't be converted can be looked at.
+ */
+function readMisnamedXlsx(
+  opened: OfficePackage,
+  convert: () => WorkbookReadResult,
+  lookAt?: LookAt,
+): WorkbookReadResult {
+  let read: WorkbookReadResult;
+  try {
+    read = readAsItIs(opened, lookAt);
+  } catch {
+    return convert(); // such as a protected one, whose copy is free
+  }
+  if (read.editable || hasOldResults(parseOfficeXml(opened.files.get(bookPart)))) return read;
+  try {
+    return convert();
+  } catch {
+    return read; // and says why it is read-only
+  }
+}
+
+function readAsItIs(opened: OfficePackage, lookAt?: LookAt): WorkbookReadResult {
   const { strict, ...ordinary } = normalizeStrictOffice(opened.bytes, "workbook", opened.files);
   const ahead = lookAt && { cells() {}, model: lookAt };
   const read = allAtOnce(readingSteps(ordinary, undefined, ahead));
@@ -172,11 +199,12 @@ function latin(bytes: Uint8Array): string {
   return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString("latin1");
 }
 
-const readers: Record<Exclude<ContentKind, "xlsx">, GridFormat["read"]> = {
+const readers: Record<ContentKind, GridFormat["read"]> = {
   xls: gridFormats.xls.read,
   xlsb: gridFormats.xlsb.read,
   ods: gridFormats.ods.read,
   xml: gridFormats.xml.read,
+  xlsx: readGrid, // under another name
   html: readWebTables,
   slk: readSylk,
   dif: (bytes) => singleSheet(readDif(bytes)),

@@ -20,6 +20,7 @@ import { isNotUnderstood } from "./issues/check-results";
 import {
   type FormulaPlace,
   givesOtherResult,
+  hasResult,
   mapFormulas,
   onStoredResults,
   resultAlone,
@@ -34,7 +35,8 @@ export function isUncalculated(model: WorkbookModel): boolean {
   const found = [...formulas(model)];
   const hasResults = found.some(({ cell }) => saysSomething(cell));
   const telling = found.filter(
-    ({ cell }) => !hasResults || (!saysSomething(cell) && isReference(cell.formula!)),
+    ({ cell }) =>
+      hasResult(cell) && (!hasResults || (!saysSomething(cell) && isReference(cell.formula!))),
   );
   if (telling.length === 0) return false;
   const calculator = onStoredResults(model);
@@ -123,10 +125,6 @@ function* formulas(model: WorkbookModel): Generator<FormulaPlace & { cell: Works
 export function hasAllResults(model: WorkbookModel): boolean {
   for (const { cell } of formulas(model)) if (!hasResult(cell)) return false;
   return true;
-}
-
-function hasResult({ value, type }: WorksheetCell): boolean {
-  return value !== undefined && (value !== "" || type === "text");
 }
 
 function saysSomething({ value = 0 }: WorksheetCell): boolean {

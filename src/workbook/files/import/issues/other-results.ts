@@ -9,11 +9,17 @@ import { isRoundingAlone } from "../../rounding";
 /** A cell with a formula. */
 export type FormulaPlace = { model: WorkbookModel; sheet: WorksheetModel; address: string };
 
+/** Some programs store an empty number for none. */
+export function hasResult({ value, type }: WorksheetCell): boolean {
+  return value !== undefined && (value !== "" || type === "text");
+}
+
 /** Where nothing is stored, nothing can be lost. */
 export function givesOtherResult(place: FormulaPlace, result: EvaluationResult): boolean {
-  const { value: stored, type } = place.sheet.cells[place.address]!;
+  const cell = place.sheet.cells[place.address]!;
+  const { value: stored, type } = cell;
   const { value, error } = result;
-  if (stored === undefined || (stored === "" && type !== "text")) return false;
+  if (!hasResult(cell)) return false;
   // Today's date may be in no list any more, but no date makes a number of a wrong text.
   if (result.isVolatile) return error && (value === "#NUM!" || value === "#VALUE!");
   // The other program may know less functions and names than we do.
@@ -35,13 +41,13 @@ function withRoundedNumbers(text: string): string {
 }
 
 /**
- * A calculator that reads what is stored in place of every formula. It tells a formula that
- * gives another result by itself from all those that build on it.
+ * A calculator that reads what is stored, if anything, in place of a formula. It tells a formula
+ * that gives another result by itself from all those that build on it.
  */
 export function onStoredResults(model: WorkbookModel): WorksheetEngine {
   const sheets = model.sheets.map((sheet) => ({
     ...sheet,
-    cells: mapFormulas(sheet.cells, resultAlone),
+    cells: mapFormulas(sheet.cells, (cell) => (hasResult(cell) ? resultAlone(cell) : cell)),
   }));
   return createWorksheetEngine({ ...model, sheets }, sheets[0]!.name);
 }
