@@ -563,6 +563,23 @@ test("a new file may have the name of a trashed one in other letters", async () 
   for (const computer of [one, other]) expect(computer.contents()).toEqual({ "plan.txt": "new" });
 });
 
+test("a file may go into a new folder that has the name of a renamed, empty one", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.makeFolder("Plans");
+  computer.write("a.txt", "a");
+  await computer.sync();
+  await computer.move("Plans", "Old plans");
+  computer.makeFolder("Plans");
+  await computer.move("a.txt", "Plans/a.txt");
+  expect((await computer.sync()).issues).toEqual([]);
+  expect(
+    server.files
+      .tree(folder)
+      .map(({ path }) => path.slice(folder.length))
+      .sort(),
+  ).toEqual(["", "/Old plans", "/Plans", "/Plans/a.txt"]);
+});
+
 test("what is replaced becomes an earlier version, whatever its kind and size", async () => {
   const { server, computer } = await serverAndComputer();
   const large = "x".repeat(11 * 1024 * 1024);

@@ -146,7 +146,10 @@ function nextStep(context: FolderContext): (() => Promise<void> | void) | undefi
       isTakenThere(context, saved, here) ||
       !isSelectedTree(context.cycle, here);
     if (isStuck) blocked.push(folder);
-    else if (isLeftForLater(context, { saved, here })) later.push({ saved, here });
+    else if (isLeftForLater(context, { saved, here }))
+      // Files move before it, and perhaps into another folder that has its name by now.
+      if (context.here.has(saved)) blocked.push(folder);
+      else later.push({ saved, here });
     else if (waitsForParent(folders, here)) blocked.push(folder);
     else return () => moveThere(context, saved, here);
   }
