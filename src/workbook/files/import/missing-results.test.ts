@@ -43,6 +43,13 @@ test.each<[string, string, string, { calcPr?: string; others?: string }, unknown
     undefined,
   ],
   [
+    "what passes over a circle",
+    "IFERROR(B1,7)",
+    "",
+    { others: '<c r="B1"><f>B1+1</f></c>' },
+    undefined,
+  ],
+  [
     "what passes over an unknown name",
     "IFERROR(B1,7)",
     "",

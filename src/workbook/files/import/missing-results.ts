@@ -5,7 +5,6 @@ import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import { entryNames } from "../../../core/model/entry-names";
 import type { Steps } from "../../../core/model/steps";
 import { isCalculationLimit } from "../../../formula/calculation-budget";
-import { nodesOf } from "../../../formula/tree-nodes";
 import type { EvaluationResult, FormulaAstNode, WorksheetEngine } from "../../../formula/types";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
 import { checkedTree } from "../../../functions/formula-policy";
@@ -72,14 +71,16 @@ export function* withMissingResults(
   const sheets = model.sheets.map((sheet, at) => ({ ...sheet, tables: tablesOf(at) }));
   const complete = { ...model, sheets };
   const before = createWorksheetEngine(complete, sheets[0]!.name);
-  const known = yield* withFormulas(complete, (cell, { address, sheet }) => {
-    const engine = before.forSheet(sheet.name);
+  const kept = yield* withFormulas(complete, (cell, { address, sheet }) => {
     const isKept = areOld
-      ? saysSomething(cell) && !resultOf(cell, address, engine)
+      ? saysSomething(cell) && !resultOf(cell, address, before.forSheet(sheet.name))
       : hasResult(cell);
-    if (isKept) return resultAlone(cell);
-    return isUnderstood(cell.formula!, address, engine) ? cell : { formula: unknownResult };
+    return isKept ? resultAlone(cell) : cell;
   });
+  const first = createWorksheetEngine(kept, sheets[0]!.name);
+  const known = yield* withFormulas(kept, (cell, { address, sheet }) =>
+    resultOf(cell, address, first.forSheet(sheet.name)) ? cell : { formula: unknownResult },
+  );
   const after = createWorksheetEngine(known, sheets[0]!.name);
   return yield* withFormulas(model, (cell, { address, sheet }, at) => {
     const calculated = known.sheets[at]!.cells[address]!;
@@ -88,16 +89,11 @@ export function* withMissingResults(
   });
 }
 
-/** The calculator refuses it, and with it all that reads such a cell: neither COUNT nor IFERROR hides it. */
+/**
+ * The calculator refuses it, and with it all that reads such a cell. What is unknown here or leads back
+ * to itself would be an error, which COUNT and IFERROR pass over.
+ */
 const unknownResult = "=A:A";
-
-/** A name that is defined nowhere is an error here, which other formulas may pass over. */
-function isUnderstood(formula: string, address: string, engine: WorksheetEngine): boolean {
-  const tree = treeOf(formula);
-  if (!tree) return false;
-  const hasName = [...nodesOf(tree)].some(({ kind }) => kind === "name");
-  return !hasName || resultOf({ formula }, address, engine) !== undefined;
-}
 
 function* withFormulas(
   model: WorkbookModel,
