@@ -5,6 +5,7 @@
 import { readdirSync, statSync } from "node:fs";
 import path from "node:path";
 import { takeTurns } from "../turns";
+import { staysOnServer } from "./download";
 import { checkReceipts } from "./folders/prepare-folders";
 import { movedFiles } from "./moved-outside";
 import { isSameContent } from "./same-content";
@@ -83,7 +84,8 @@ export function tellOfReturning(
   const ids = new Set([...remote.values()].map(({ id }) => id));
   const returning = [...former].filter(([path, { id }]) => {
     if (files.has(path) || modeFor(path) !== "two-way") return false;
-    return local.has(path) ? !remote.has(path) && !ids.has(id) : remote.has(path);
+    if (local.has(path)) return !remote.has(path) && !ids.has(id);
+    return remote.has(path) && !staysOnServer(path);
   });
   const [first, ...others] = returning.map(([path]) => path);
   if (first === undefined) return;

@@ -903,10 +903,11 @@ test("what one side has removed while not paired comes back, and that is told on
   const { server, computer } = await serverAndComputer();
   const all = { "a.txt": "a", "b.txt": "b", "c.txt": "c" };
   for (const [name, text] of Object.entries(all)) computer.write(name, text);
+  computer.write("film.mp4", "stays on the server");
   await computer.sync();
   server.pairing.disconnect(computer.deviceId);
   computer.unpair();
-  await computer.trash("a.txt");
+  for (const name of ["a.txt", "film.mp4"]) await computer.trash(name);
   server.files.remove(`${folder}/b.txt`);
   computer.pairAgain(server);
   for (let cycle = 0; cycle < 2; cycle += 1)
