@@ -31,12 +31,7 @@ export function endColumnsAtBreaks(content: HTMLElement): void {
 /** What a row has below its text would go on alone over the page that the next one is to begin. */
 function endRow({ previousElementSibling: before }: HTMLElement) {
   if (!(before instanceof HTMLTableElement)) return;
-  const row = [...before.rows].at(-1)!;
-  const isCut = row.getClientRects().length > 1;
-  for (const cell of row.cells) {
-    placeAtEnd(cell);
-    if (isCut) cell.style.borderBottomStyle = "hidden";
-  }
+  for (const cell of [...before.rows].at(-1)!.cells) placeAtEnd(cell);
 }
 
 /** Lets a block begin on a page that is too low for all of it. False if it could already. */
