@@ -150,6 +150,7 @@ function installHelpers(mostRuns: number) {
         requestAnimationFrame(() => port2.postMessage(null));
       }),
     press(key) {
+      if (key.length === 1) return void document.execCommand("insertText", false, key);
       const options = { key, bubbles: true, cancelable: true };
       document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", options));
     },

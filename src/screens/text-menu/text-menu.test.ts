@@ -58,7 +58,7 @@ test("cut, copy and paste take what is selected with its format, and typing goes
   const cell = (address: string) => page.locator(`[data-cell=${address}]`);
   await cell("B2").click();
   await page.keyboard.type("half ");
-  const typed = cell("B2").locator("textarea");
+  const typed = page.getByRole("textbox", { name: "Edit Sheet1 B2" });
   await typed.click({ button: "right" });
   await choose(page, "Paste"); // the cell is still being typed
   await expect.poll(() => typed.inputValue()).toBe("half Bold");

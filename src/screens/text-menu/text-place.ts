@@ -13,15 +13,16 @@ const fields = ["textarea", "input:not([type])", ...types.map((type) => `input[t
 /** Nothing where there is no text to be changed and none selected. */
 export function textPlace(element: Element): TextPlace | undefined {
   const field = element.closest<HTMLInputElement>(fields.join());
-  if (field) {
+  if (field && !field.matches(".unseen")) {
     const { selectionStart, selectionEnd, value } = field;
     // Numbers and addresses tell nothing about their selection.
     const hasSelection = selectionStart === null ? value !== "" : selectionStart !== selectionEnd;
     return { owner: field, canChange: !field.readOnly && !field.disabled, hasSelection };
   }
   const cells = element.closest<HTMLElement>("[role=grid]");
-  if (cells?.contains(document.activeElement))
-    return { owner: cells, canChange: cells.ariaReadOnly !== "true", hasSelection: true };
+  const owner = document.activeElement as HTMLElement;
+  if (cells?.contains(owner))
+    return { owner, canChange: cells.ariaReadOnly !== "true", hasSelection: true };
   const text = element.closest<HTMLElement>("[contenteditable=true]");
   const selection = getSelection();
   // Pictures and cells are selected in a way that the browser doesn't know.
@@ -30,6 +31,5 @@ export function textPlace(element: Element): TextPlace | undefined {
     text?.querySelector(".ProseMirror-selectednode, .selectedCell") != null;
   if (text) return { owner: text, canChange: text.ariaReadOnly !== "true", hasSelection };
   const isSelected = hasSelection && selection!.containsNode(element, true);
-  const owner = document.activeElement as HTMLElement;
   return isSelected ? { owner, canChange: false, hasSelection } : undefined;
 }

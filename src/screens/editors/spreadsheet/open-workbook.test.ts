@@ -172,8 +172,8 @@ function clipboard() {
 const loan = { A1: { value: 1200, type: "number" }, A2: { formula: "=A1/12" } } as const;
 
 function press(workbook: OpenWorkbook, key: string) {
-  const event = { key, target: { matches: () => false }, preventDefault() {} };
-  gridInput(workbook).onKeyDown(event as unknown as KeyboardEvent);
+  const event = { key, nativeEvent: {}, preventDefault() {} };
+  gridInput(workbook).onKeyDownCapture(event as unknown as KeyboardEvent);
 }
 
 test("cut cells are moved once, in one step, and cutting can be undone, too", async () => {

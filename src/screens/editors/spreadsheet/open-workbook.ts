@@ -53,11 +53,8 @@ export type CellEdit = {
   readonly sheetIndex: number;
   readonly address: string;
   readonly text: string;
-  /**
-   * Where it is typed, and so who has the keyboard. The grid itself has it while an input
-   * method composes the first characters.
-   */
-  readonly origin: "cell" | "formula" | "grid";
+  /** Where it is typed, and so who has the keyboard. */
+  readonly origin: "cell" | "formula";
 };
 
 /** What the grid does for the others while it is shown. */

@@ -31,7 +31,7 @@ async function stored(page: Page): Promise<Record<string, unknown>> {
 
 async function press(page: Page, ...keys: string[]) {
   for (const key of keys)
-    if (/^[A-Z]\w+$/.test(key)) await page.keyboard.press(key);
+    if (/^[A-Z]\w+(\+\w)?$/.test(key)) await page.keyboard.press(key);
     else await page.keyboard.type(key);
 }
 
@@ -238,16 +238,15 @@ test("cells take their exact values to other programs, and whole numbers all the
   await cell(page, "A1").click();
   await cell(page, "B1").click({ modifiers: ["Shift"] });
   const copy = async () => {
-    const copied = page.evaluate(
-      () =>
-        new Promise<string[]>((done) => {
-          const taken = ({ clipboardData }: ClipboardEvent) =>
-            done(["text/plain", "text/html"].map((type) => clipboardData!.getData(type)));
-          addEventListener("copy", taken, { once: true });
-        }),
-    );
+    await page.evaluate(() => {
+      const taken = ({ clipboardData }: ClipboardEvent) =>
+        Object.assign(window, {
+          copied: ["text/plain", "text/html"].map((type) => clipboardData!.getData(type)),
+        });
+      addEventListener("copy", taken, { once: true });
+    });
     await page.keyboard.press("Control+c");
-    return copied;
+    return page.evaluate<string[]>("copied");
   };
   const [text, html] = await copy();
   expect(text).toBe("1234.57\t12345678901234");
@@ -299,6 +298,30 @@ test("accents and composed syllables stand in cells as they were typed", async (
   });
 });
 
+test("the keyboard stays in one place from cell to cell, where no dead key is lost", async () => {
+  const page = await browser.open(workbook());
+  await cell(page, "A1").click();
+  await page.evaluate(() => {
+    const moves: string[] = [];
+    addEventListener("focusout", ({ target }) => moves.push((target as Element).outerHTML));
+    Object.assign(window, { moves });
+  });
+  await press(page, "one", "Enter", "two", "Tab", "three", "Escape", "four");
+  await cell(page, "C3").click();
+  await press(page, "five", "Enter");
+  expect(await stored(page)).toEqual({ A1: "one", A2: "two", B2: "four", C3: "five" });
+  expect(await page.evaluate("moves")).toEqual([]);
+});
+
+test("while a text is typed, undo and redo stay within it", async () => {
+  const page = await browser.open(workbook());
+  await press(page, "ab", "Enter", "c", "Control+z", "Control+z", "Control+z", "Control+y");
+  await press(page, "Enter", "ArrowUp", "ArrowUp");
+  await cell(page, "A1").dblclick();
+  await press(page, "Control+y", "Control+z", "d", "Control+z", "e", "Enter");
+  expect(await stored(page)).toEqual({ A1: "abe", A2: "c" });
+});
+
 test("cutting and pasting moves a cell, and its formulas follow", async () => {
   const page = await browser.open(
     workbook({ cells: { A1: { value: 5 }, B1: { formula: "=A1*2" } } }),
@@ -345,8 +368,8 @@ test("a command with nothing more to do gives the keyboard back to the cells", a
   await press(page, "typed", "Enter");
   await page.getByRole("button", { name: "Undo" }).press("Enter");
   await expect
-    .poll(() => page.evaluate(() => document.activeElement?.getAttribute("role")))
-    .toBe("grid");
+    .poll(() => page.evaluate(() => document.activeElement?.closest("[role=grid]") != null))
+    .toBe(true);
 });
 
 test("a closed workbook leaves the memory", async () => {

@@ -51,7 +51,9 @@ test.each([
   expect(found).toEqual([]);
   expect(await dialog.evaluate((it) => it.scrollWidth <= it.clientWidth)).toBe(true);
   await page.keyboard.press("Escape");
-  expect(await page.getByRole("grid").evaluate((it) => it === document.activeElement)).toBe(true);
+  expect(await page.getByRole("grid").evaluate((it) => it.contains(document.activeElement))).toBe(
+    true,
+  );
 });
 
 test("Enter applies a dialog from its lists, and only chooses while one is open", async () => {

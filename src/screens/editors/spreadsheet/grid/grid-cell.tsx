@@ -1,4 +1,4 @@
-// One cell as it looks in the end, or the editor of its text.
+// One cell as it looks in the end.
 
 import { createContext, memo, useContext, type CSSProperties } from "react";
 import { cutText } from "../../../../core/model/text/cut-text";
@@ -9,7 +9,6 @@ import {
   worksheetIconDataUrl,
   type WorksheetIcon,
 } from "../../../../workbook/look/worksheet-icons";
-import { CellEditor } from "../typing/cell-editor";
 import type { SheetValues } from "../values/sheet-values";
 import { fontFamily, fontOf, roomFor } from "./cell-room";
 
@@ -23,7 +22,6 @@ type GridCellProps = {
   isSelected: boolean;
   /** The classes of a cell that waits for its new place. */
   cut: string | undefined;
-  isEdited: boolean;
   /** Only the active cell has one. Screen readers read it out. */
   id: string | undefined;
 };
@@ -32,7 +30,7 @@ type GridCellProps = {
 export const LoadedFonts = createContext(0);
 
 export const GridCell = memo(function GridCell(props: GridCellProps) {
-  const { values, address, column, span, width, isSelected, cut, isEdited, id } = props;
+  const { values, address, column, span, width, isSelected, cut, id } = props;
   useContext(LoadedFonts);
   const label = `${values.sheet.name} ${address}`;
   const note = values.cell(address)?.note;
@@ -66,24 +64,20 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
       className={classes.filter(Boolean).join(" ") || undefined}
       style={cellStyle(format)}
     >
-      {isEdited ? (
-        <CellEditor label={`Edit ${label}`} />
-      ) : (
-        (text || icon) && (
-          <div className="cell-text">
-            {icon && iconImage(icon, text)}
-            {icon?.showValue !== false &&
-              (isNumber
-                ? shownNumber(text, {
-                    font: fontOf(format),
-                    room: roomFor(format, width),
-                    general: isFreeFormat(values.cell(address), values.cellFormat(address))
-                      ? number
-                      : undefined,
-                  })
-                : shownPart(text, format))}
-          </div>
-        )
+      {(text || icon) && (
+        <div className="cell-text">
+          {icon && iconImage(icon, text)}
+          {icon?.showValue !== false &&
+            (isNumber
+              ? shownNumber(text, {
+                  font: fontOf(format),
+                  room: roomFor(format, width),
+                  general: isFreeFormat(values.cell(address), values.cellFormat(address))
+                    ? number
+                    : undefined,
+                })
+              : shownPart(text, format))}
+        </div>
       )}
     </td>
   );

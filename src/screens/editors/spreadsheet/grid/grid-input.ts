@@ -1,7 +1,7 @@
-// What the grid element does with keys and the clipboard. Keys that come from an editor
-// inside the grid belong to that editor.
+// What the grid element does with keys and the clipboard. While a text is typed into a cell, both
+// belong to that text.
 
-import type { ClipboardEvent, KeyboardEvent, SyntheticEvent } from "react";
+import type { ClipboardEvent, KeyboardEvent } from "react";
 import { clearCells } from "../../../../workbook/edits/cells/clear-cells";
 import {
   copiedCellsType,
@@ -16,16 +16,14 @@ import { rowPassesFilter } from "../../../../workbook/rules/filter";
 import { undoKey } from "../../../shortcut-key";
 import { cutCellsType, cutSelectedCells, forgetCutCells, pasteCutCells } from "../edits/cut-cells";
 import type { OpenWorkbook } from "../open-workbook";
-import { decimalKeyText } from "../typing/decimal-signs";
 import type { SheetValues } from "../values/sheet-values";
 import { cellsInPage, pageOfCells } from "./cells-in-page";
-import type { EditableElement } from "./use-composed-text";
 import { withRoomForNumbers } from "./room-for-numbers";
 
 /** For the grid element: `<div {...gridInput(workbook)}>`. */
 export function gridInput(workbook: OpenWorkbook) {
   return {
-    onKeyDown: (event: KeyboardEvent) => handleGridKey(workbook, event),
+    onKeyDownCapture: (event: KeyboardEvent) => handleGridKey(workbook, event),
     onCopy: (event: ClipboardEvent) => copySelection(workbook, event),
     onCut: (event: ClipboardEvent) => copySelection(workbook, event),
     onPaste: (event: ClipboardEvent) => pasteClipboard(workbook, event),
@@ -35,7 +33,7 @@ export function gridInput(workbook: OpenWorkbook) {
 const moves = new Set(["ArrowLeft", "ArrowRight", "ArrowUp", "ArrowDown", "Enter", "Tab"]);
 
 function handleGridKey(workbook: OpenWorkbook, event: KeyboardEvent) {
-  if (isFromEditor(event)) return;
+  if (workbook.cellEdit || event.nativeEvent.isComposing) return;
   const { key, shiftKey, ctrlKey } = event;
   const turn = undoKey(event);
   if (turn) void workbook[turn]();
@@ -44,8 +42,9 @@ function handleGridKey(workbook: OpenWorkbook, event: KeyboardEvent) {
   else if (moves.has(key)) workbook.moveSelection(key, shiftKey);
   else if (ctrlKey && key === "PageUp") showSheetBeside(workbook, -1);
   else if (ctrlKey && key === "PageDown") showSheetBeside(workbook, 1);
-  else if (isTyped(event) && !comesAsText(event)) workbook.beginCellEdit(decimalKeyText(event, ""));
-  else return;
+  else if (key === "PageUp") scrollByPage(event, -1);
+  else if (key === "PageDown") scrollByPage(event, 1);
+  else return; // what it types begins a text in `CellEditor`
   event.preventDefault();
 }
 
@@ -55,6 +54,11 @@ function clearSelection(workbook: OpenWorkbook) {
   );
 }
 
+/** The browser would look for the page in the unseen text. A little of the last page stays in sight. */
+function scrollByPage({ currentTarget: grid }: KeyboardEvent, step: -1 | 1) {
+  grid.scrollBy({ top: step * grid.clientHeight * 0.875 });
+}
+
 /** The cells keep the Tab key, so the worksheet tabs are far away for it. */
 function showSheetBeside(workbook: OpenWorkbook, step: -1 | 1) {
   const index = workbook.sheetIndex + step;
@@ -62,31 +66,11 @@ function showSheetBeside(workbook: OpenWorkbook, step: -1 | 1) {
 }
 
 /**
- * The grid takes text as a field does, see `useComposedText`. What stands on a key is less: the letter
- * behind a dead key has an accent. Only the decimal key types another sign than the browser would.
- */
-function comesAsText(event: KeyboardEvent): boolean {
-  const { editContext } = event.currentTarget as EditableElement;
-  const bringsText = event.isTrusted; // a key that a script presses brings none
-  return !!editContext && bringsText && decimalKeyText(event, "") === event.key;
-}
-
-/**
- * AltGr types characters too, though some systems report it as Ctrl and Alt. Screen keyboards
- * press keys that have no name but a zero: their text comes as from an input method.
- */
-function isTyped(event: KeyboardEvent): boolean {
-  const { key, ctrlKey, metaKey, altKey } = event;
-  const isCommand = (ctrlKey || metaKey || altKey) && !event.getModifierState("AltGraph");
-  return [...key].length === 1 && key !== "\0" && !isCommand;
-}
-
-/**
  * The texts as they show, and beside them the values for other cells, of ours and of other
  * programs. Rows that the filter hides stay out.
  */
 function copySelection(workbook: OpenWorkbook, event: ClipboardEvent) {
-  if (isFromEditor(event)) return;
+  if (workbook.cellEdit) return;
   event.preventDefault();
   try {
     const { model, sheetIndex, selection, values, isEditable } = workbook;
@@ -122,7 +106,7 @@ function copiedText({ text, number, cellFormat }: SheetValues, address: string):
 }
 
 function pasteClipboard(workbook: OpenWorkbook, event: ClipboardEvent) {
-  if (isFromEditor(event)) return;
+  if (workbook.cellEdit) return;
   event.preventDefault();
   const text = event.clipboardData.getData("text/plain");
   const cells =
@@ -149,8 +133,4 @@ async function pasteCopiedCells(workbook: OpenWorkbook, text: string, cells = ""
     workbook.report(
       "Formulas were pasted as their values. To continue a formula, use Fill selection on the Home tab.",
     );
-}
-
-function isFromEditor({ target }: SyntheticEvent): boolean {
-  return (target as Element).matches("input, textarea, select");
 }

@@ -60,7 +60,6 @@ export const GridRow = memo(function GridRow(props: GridRowProps) {
             width={width}
             isSelected={column >= selectedStart && column < selectedEnd}
             cut={cutEdges(props, column, column + span)}
-            isEdited={column === editedColumn}
             id={column === activeColumn ? activeId : undefined}
           />
         ) : (

@@ -18,7 +18,11 @@ type GridView = View & TallPlace;
 /** A new grid is taken to be as large as the latest one, which spares drawing it twice. */
 let usualView: GridView = { top: 0, left: 0, width: 1000, height: 600, shift: 0 };
 
-export function useGridView(grid: RefObject<HTMLElement | null>): [GridView, () => void] {
+/** `editor` has the keyboard of the grid. */
+export function useGridView(
+  grid: RefObject<HTMLElement | null>,
+  editor: RefObject<HTMLElement | null>,
+): [GridView, () => void] {
   const workbook = useOpenWorkbook();
   const [firstView] = useState(usualView);
   const [view, setView] = useState(firstView);
@@ -50,7 +54,7 @@ export function useGridView(grid: RefObject<HTMLElement | null>): [GridView, () 
     const element = grid.current!;
     workbook.grid = {
       isShown: () => element.checkVisibility(),
-      focus: () => element.focus({ preventScroll: true }),
+      focus: () => editor.current!.focus({ preventScroll: true }),
       scrollCellIntoView(address) {
         const cell = parseCellRef(address);
         if (!cell) return;
@@ -64,7 +68,7 @@ export function useGridView(grid: RefObject<HTMLElement | null>): [GridView, () 
       },
     };
     return () => void (workbook.grid = null);
-  }, [grid, workbook]);
+  }, [grid, editor, workbook]);
 
   // Only now is the page large enough for a place that was not there before.
   useLayoutEffect(() => {

@@ -6,6 +6,7 @@ import { dataRange, parseCellRef } from "../../../../formula/cell-address";
 import type { SelectedRange } from "../../../../workbook/edits/selection/cell-range";
 import { onOfficeFontsLoaded } from "../../fonts-loaded";
 import type { OpenWorkbook } from "../open-workbook";
+import { CellEditor } from "../typing/cell-editor";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 import { ColumnLetters } from "./column-letters";
 import { headings } from "./geometry/headings";
@@ -14,7 +15,6 @@ import { sheetWindow, type ColumnWindow } from "./geometry/sheet-window";
 import { LoadedFonts } from "./grid-cell";
 import { gridInput } from "./grid-input";
 import { GridRow } from "./grid-row";
-import { useComposedText } from "./use-composed-text";
 import { useGridPointer } from "./use-grid-pointer";
 import { useGridView } from "./use-grid-view";
 import { useLineSizing } from "./use-line-sizing";
@@ -30,12 +30,12 @@ export function WorksheetGrid() {
   const editedCell = useWorkbook(editedAddress);
   const isEditable = useWorkbook(({ isEditable }) => isEditable);
   const grid = useRef<HTMLDivElement>(null);
+  const editor = useRef<HTMLTextAreaElement>(null);
   const id = useId();
-  const [view, follow] = useGridView(grid);
+  const [view, follow] = useGridView(grid, editor);
   const sizing = useLineSizing();
   const pointer = useGridPointer(grid, sizing);
   const [fonts, setFonts] = useState(0);
-  useComposedText(grid);
 
   useLayoutEffect(() => onOfficeFontsLoaded(() => setFonts((count) => count + 1)), []);
 
@@ -76,6 +76,9 @@ export function WorksheetGrid() {
         aria-readonly={!isEditable}
         aria-activedescendant={isActiveDrawn ? activeId : undefined}
         tabIndex={0}
+        onFocus={({ target }) =>
+          target === grid.current && editor.current!.focus({ preventScroll: true })
+        }
         onScroll={follow}
         {...gridInput(workbook)}
         {...pointer}
@@ -121,6 +124,11 @@ export function WorksheetGrid() {
             {roomBelow > 0 && <Spacer key="below" height={roomBelow} columns={columns} />}
           </tbody>
         </table>
+        <CellEditor
+          ref={editor}
+          activeId={isActiveDrawn ? activeId : undefined}
+          corner={{ left: view.left, top: view.top - view.shift }}
+        />
       </div>
       {sizing.grip && <SizingLine {...sizing.grip} grid={grid.current!} />}
     </LoadedFonts>

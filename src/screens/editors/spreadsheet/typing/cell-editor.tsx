@@ -2,9 +2,16 @@
 // line breaks, which Alt+Enter types. Enter and Tab bring the text into the cell and go on
 // from there; so does whatever takes the keyboard away. Escape leaves the cell as it was.
 
-import { useLayoutEffect, useRef, type KeyboardEvent, type TextareaHTMLAttributes } from "react";
+import {
+  useLayoutEffect,
+  useRef,
+  type KeyboardEvent,
+  type RefObject,
+  type TextareaHTMLAttributes,
+} from "react";
 import { TextArea } from "../../../look/text-area";
 import type { CellEdit } from "../open-workbook";
+import { undoKey } from "../../../shortcut-key";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 import { decimalKeyText } from "./decimal-signs";
 
@@ -12,16 +19,45 @@ type CellTextProps = {
   text: string;
   origin: CellEdit["origin"];
   takesFocus?: boolean;
+  ref?: RefObject<HTMLTextAreaElement | null>;
 } & TextareaHTMLAttributes<HTMLTextAreaElement>;
 
-/** Fills the cell whose text is being typed. The grid draws it there. */
-export function CellEditor({ label }: { label: string }) {
+type CellEditorProps = {
+  ref: RefObject<HTMLTextAreaElement | null>;
+  /** Of the active cell, which screen readers read out until a text is typed. */
+  activeId: string | undefined;
+  /** What the grid shows begins here. */
+  corner: { left: number; top: number };
+};
+
+/**
+ * Has the keyboard of the grid, and lies over the cell whose text is being typed. There is one for
+ * all cells, unseen in between: the keyboard never moves, and so no accent whose dead key came just
+ * before and no syllable that an input method composes is lost.
+ */
+export function CellEditor({ ref, activeId, corner }: CellEditorProps) {
+  const sheet = useWorkbook(({ sheet }) => sheet.name);
+  const isEditable = useWorkbook(({ isEditable }) => isEditable);
+  const address = useWorkbook(({ cellEdit }) => cellEdit?.address);
   const text = useWorkbook(({ cellEdit }) => cellEdit?.text ?? "");
   const isTypedHere = useWorkbook(({ cellEdit }) => cellEdit?.origin === "cell");
+
+  // With each drawing of the grid: a frozen row stays where it is while the others move.
+  useLayoutEffect(() => {
+    const editor = ref.current!;
+    const cell = address && editor.parentElement!.querySelector(`[data-cell="${address}"]`);
+    if (cell) coverCell(editor, cell);
+    else Object.assign(editor.style, { left: `${corner.left}px`, top: `${corner.top}px` });
+  });
+
   return (
     <CellText
-      className="cell-editor"
-      aria-label={label}
+      ref={ref}
+      className={address ? "cell-editor" : "cell-editor unseen"}
+      aria-label={address ? `Edit ${sheet} ${address}` : `${sheet} spreadsheet`}
+      aria-activedescendant={address ? undefined : activeId}
+      tabIndex={-1} // the grid hands the keyboard on
+      readOnly={!isEditable}
       text={text}
       origin="cell"
       takesFocus={isTypedHere}
@@ -29,28 +65,50 @@ export function CellEditor({ label }: { label: string }) {
   );
 }
 
-export function CellText({ text, origin, takesFocus = false, ...rest }: CellTextProps) {
+function coverCell(editor: HTMLElement, cell: Element) {
+  const grid = editor.parentElement!;
+  const { left, top, width, height } = cell.getBoundingClientRect();
+  const around = grid.getBoundingClientRect();
+  const { font, textAlign } = getComputedStyle(cell);
+  Object.assign(editor.style, {
+    left: `${left - around.left + grid.scrollLeft}px`,
+    top: `${top - around.top + grid.scrollTop}px`,
+    font,
+    textAlign,
+    zIndex: getComputedStyle(cell.parentElement!).zIndex, // above a frozen row
+  });
+  editor.style.setProperty("--cell-width", `${width}px`);
+  editor.style.setProperty("--cell-height", `${height}px`);
+  editor.toggleAttribute("data-wraps", cell.matches(".wraps"));
+}
+
+export function CellText({
+  text,
+  origin,
+  takesFocus = false,
+  ref: givenRef,
+  ...rest
+}: CellTextProps) {
   const workbook = useOpenWorkbook();
-  const field = useRef<HTMLTextAreaElement>(null);
+  const ownRef = useRef<HTMLTextAreaElement>(null);
+  const field = givenRef ?? ownRef;
+  const isBegunByComposing = useRef(false);
+  const history = useOwnHistory(text);
 
   useLayoutEffect(() => {
     const editor = field.current!;
     if (!takesFocus || document.activeElement === editor) return;
     editor.focus({ preventScroll: true });
     editor.setSelectionRange(editor.value.length, editor.value.length);
-  }, [takesFocus]);
-
-  // An editor that goes with the keyboard in it leaves it to the grid.
-  useLayoutEffect(() => {
-    const editor = field.current!;
-    return () => {
-      if (document.activeElement === editor) workbook.focusGrid();
-    };
-  }, [workbook]);
+  }, [field, takesFocus]);
 
   function pressKey(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing) return;
-    if (event.key === "Escape") {
+    if (event.nativeEvent.isComposing || event.defaultPrevented) return;
+    const turn = undoKey(event);
+    if (turn) {
+      if (!history.canTurn(turn)) event.preventDefault();
+    } else if (event.key === "Escape") {
+      if (origin === "cell" && !workbook.cellEdit) return;
       event.preventDefault(); // one key ends one thing: the window stays full screen
       workbook.cancelCellEdit();
     } else if (event.key === "Enter" && event.altKey) {
@@ -75,6 +133,11 @@ export function CellText({ text, origin, takesFocus = false, ...rest }: CellText
     if (isElsewhere && workbook.cellEdit?.origin === origin) workbook.leaveCellEdit();
   }
 
+  /** A composition that is given up leaves the cell as it was. */
+  function endComposing() {
+    if (isBegunByComposing.current && field.current!.value === "") workbook.cancelCellEdit();
+  }
+
   return (
     <TextArea
       {...rest}
@@ -82,11 +145,38 @@ export function CellText({ text, origin, takesFocus = false, ...rest }: CellText
       rows={1}
       spellCheck={false}
       value={text}
-      onChange={({ target }) =>
-        workbook.beginCellEdit(target.value, workbook.cellEdit?.address, origin)
-      }
+      onChange={({ target }) => {
+        history.type(target.value);
+        workbook.beginCellEdit(target.value, workbook.cellEdit?.address, origin);
+      }}
       onKeyDown={pressKey}
+      // The Enter that gave the keyboard back, as in the range box, types no line.
+      onKeyPress={(event) => event.key === "Enter" && event.preventDefault()}
+      onCompositionStart={() => void (isBegunByComposing.current = !workbook.cellEdit)}
+      onCompositionEnd={endComposing}
       onBlur={leave}
     />
   );
+}
+
+/**
+ * The browser keeps one history for all texts that were ever in the field. Here is told which of its
+ * steps belong to this one: undo ends where it began, and redo takes back what was undone since.
+ */
+function useOwnHistory(text: string) {
+  const isIdle = useWorkbook(({ cellEdit }) => !cellEdit);
+  const own = useRef({ start: text, typed: text, isUndone: false }).current;
+
+  useLayoutEffect(() => {
+    if (isIdle || text !== own.typed) Object.assign(own, { start: text, isUndone: false });
+    if (isIdle) own.typed = "";
+  }, [own, text, isIdle]);
+
+  return {
+    type: (typed: string) => void (own.typed = typed),
+    canTurn(turn: "undo" | "redo") {
+      if (turn === "undo") own.isUndone ||= text !== own.start;
+      return turn === "undo" ? text !== own.start : own.isUndone;
+    },
+  };
 }
