@@ -83,14 +83,14 @@ test.each(["xls", "xlt", "ods"])("an XLSX report under the name .%s loses nothin
 });
 
 test.each([
-  ["one that is protected is converted", "B1", '<sheetProtection sheet="1"/>', "", true],
-  ["one that can't be edited whole is converted", "B1", "<tableParts/>", "", true],
-  ["one with an unknown function can be looked at", "HEX2DEC(B1)", "<tableParts/>", "", false],
-  ["one with old results keeps none", "B1", "<tableParts/>", '<calcPr fullCalcOnLoad="1"/>', false],
-])("of XLSX reports under the name .xls, %s", (_, formula, more, afterSheets, editable) => {
-  const row = `<c r="A1"><f>${formula}</f><v>2</v></c><c r="B1"><v>2</v></c>`;
+  ["one that is protected is converted", "<f>B1</f><v>2</v>", '<sheetProtection sheet="1"/>', true],
+  ["one that can't be edited whole is converted", "<f>B1</f><v>2</v>", "<tableParts/>", true],
+  ["one with an unknown function is shown", "<f>HEX2DEC(B1)</f><v>2</v>", "<tableParts/>", false],
+  ["one without results is shown with them", "<f>B1</f>", "<tableParts/>", false],
+])("of XLSX reports under the name .xls, %s", (_, formula, more, editable) => {
+  const row = `<c r="A1">${formula}</c><c r="B1"><v>2</v></c>`;
   const sheets = { Data: `<sheetData><row r="1">${row}</row></sheetData>${more}` };
-  const read = readSpreadsheetFormat(smallPackage({ sheets, afterSheets }), "xls");
+  const read = readSpreadsheetFormat(smallPackage({ sheets }), "xls");
   expect(read.editable).toBe(editable);
   expect(Number(read.model.sheets[0]!.cells.A1!.value)).toBe(2);
 });

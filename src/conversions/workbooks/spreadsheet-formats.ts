@@ -131,7 +131,8 @@ function readFile(
 
 /**
  * Many programs still call their reports .xls. Nothing has to be converted where all of one can be
- * edited, nor where a copy would keep old results. One that can't be converted can be looked at.
+ * edited, nor where results are missing, as a copy would lose these totals. One that can't be
+ * converted can be looked at.
  */
 function readMisnamedXlsx(
   opened: OfficePackage,
@@ -141,15 +142,27 @@ function readMisnamedXlsx(
   let read: WorkbookReadResult;
   try {
     read = readAsItIs(opened, lookAt);
-  } catch {
-    return convert(); // such as a protected one, whose copy is free
+  } catch (failure) {
+    if (isCalculated(opened.files)) return convert(); // such as a protected one, whose copy is free
+    throw failure;
   }
-  if (read.editable || hasOldResults(parseOfficeXml(opened.files.get(bookPart)))) return read;
+  if (read.editable || !isCalculated(opened.files)) return read;
   try {
     return convert();
   } catch {
     return read; // and says why it is read-only
   }
+}
+
+/** A formula with an empty value behind it, or none. */
+const missingResult =
+  /(?:<\/(?:\w+:)?f>|<(?:\w+:)?f\s[^>]*\/>)\s*(?:<(?:\w+:)?v(?:\s*\/>|><\/)|<\/(?:\w+:)?c>)/;
+
+function isCalculated(files: OfficeFiles): boolean {
+  if (hasOldResults(parseOfficeXml(files.get(bookPart)))) return false;
+  return ![...files].some(
+    ([name, part]) => name.startsWith("xl/worksheets/") && missingResult.test(latin(part)),
+  );
 }
 
 function readAsItIs(opened: OfficePackage, lookAt?: LookAt): WorkbookReadResult {
