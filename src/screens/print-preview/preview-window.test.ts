@@ -10,7 +10,8 @@ import { provideDisplay } from "../../shell/testing/display";
 import { X11Connection } from "../../shell/x11/x11-connection";
 import { openApplication, untilItWorks } from "../../testing/open-application";
 
-test("a preview zooms, exports, prints and closes", async () => {
+/** With a program in place of the dialogs, which writes down what they say. */
+async function openPreview() {
   const display = await provideDisplay();
   onTestFinished(display.end);
   const profile = path.join(scratchFolder(), "profile");
@@ -20,7 +21,7 @@ test("a preview zooms, exports, prints and closes", async () => {
     writeFileSync(at(`tools/${name}`), `#!/bin/sh\n${script}\n`);
     chmodSync(at(`tools/${name}`), 0o755);
   };
-  standIn("zenity", `echo "${at("letter.pdf")}"`);
+  standIn("zenity", `echo "$@" >> "${at("dialogs")}"; echo "${at("letter.pdf")}"`);
   writeFileSync(at("letter.docx"), await writeRichDocument(documentOf(paragraph("Dear Ada,"))));
 
   const application = await openApplication(profile, "--tamwick-open", at("letter.docx"));
@@ -31,6 +32,11 @@ test("a preview zooms, exports, prints and closes", async () => {
   await page.getByRole("button", { name: "Print preview" }).click();
   const preview = await opened;
   await preview.getByText("Preparing the pages…").waitFor();
+  return { preview, at };
+}
+
+test("a preview zooms, exports, prints and closes", async () => {
+  const { preview, at } = await openPreview();
   // Below a mouse that rests, a button shows its hint: one more window.
   const press = (name: string) => preview.getByRole("button", { name }).press("Enter");
 
@@ -49,4 +55,11 @@ test("a preview zooms, exports, prints and closes", async () => {
   const closed = preview.waitForEvent("close");
   await press("Close preview").catch(() => {}); // its window may be gone before the click has ended
   await closed;
+});
+
+test("a preview whose PDF the browser gives up says so", async () => {
+  const { preview, at } = await openPreview();
+  const pdf = await untilItWorks(() => preview.context().newCDPSession(preview.frames()[3]!));
+  pdf.send("Page.crash").catch(() => {}); // it can't answer any more
+  await untilItWorks(() => expect(readFileSync(at("dialogs"), "utf8")).toContain("given up"));
 });

@@ -89,7 +89,10 @@ export class BrowserWindow implements AppWindow {
       writeAsUsual(page),
       keepBrowserOut(
         page,
-        (frame) => (this.#lastFrame = frame),
+        (frame, parent) => {
+          this.#lastFrame = frame;
+          if (parent !== page) this.#followEndOf(frame);
+        },
         (report, frame) => followPdf(page, frame, report),
       ),
     ]);
@@ -98,6 +101,12 @@ export class BrowserWindow implements AppWindow {
     await prepared;
     void this.#setSmallestSize();
     return attached;
+  }
+
+  /** Of a shown PDF, which has a process of its own. Only grey would be left of its pages. */
+  #followEndOf(pdf: Session) {
+    pdf.on("Inspector.targetCrashed", () => this.#crashed.call());
+    pdf.send("Inspector.enable").catch(() => {}); // the page has just gone
   }
 
   async load(address: string) {
@@ -380,7 +389,7 @@ async function pressIn(page: Session, key: object) {
 /** In every frame, also in those that the browser keeps in processes of their own. */
 async function keepBrowserOut(
   page: Session,
-  onFrame: (frame: Session) => void,
+  onFrame: (frame: Session, parent: Session) => void,
   onPdf: (report: PdfReport, frame: Session) => void,
 ) {
   page.on<{ sessionId: string; targetInfo: { type: string } }>(
@@ -388,7 +397,7 @@ async function keepBrowserOut(
     ({ sessionId, targetInfo }) => {
       if (targetInfo.type !== "iframe") return;
       const frame = page.sibling(sessionId);
-      onFrame(frame);
+      onFrame(frame, page);
       frame.on<{ payload: string }>("Runtime.bindingCalled", ({ payload }) =>
         onPdf(JSON.parse(payload) as PdfReport, frame),
       );
