@@ -41,7 +41,8 @@ export function goToText(panel: Element | null): void {
 }
 
 /** Rather than on a button or in a list. */
-export const isInText = (element: Element) => element.matches(`:read-write, ${texts}`);
+export const isInText = (element: Element) =>
+  element.matches(`:read-write, ${texts}, [role=grid] *`);
 
 /** Rather than among the commands around it. */
 export const isInWork = (element: Element) => areaOf(element) === work;

@@ -116,6 +116,21 @@ test("a text goes on where it was begun, though its cell is scrolled away", asyn
   expect(await cell(page, "B2").textContent()).toBe("one text");
 });
 
+test("a text is typed over its cell, in the letters of the cell", async () => {
+  const format = { font: "Times New Roman", size: 20, bold: true, align: "right" } as const;
+  const page = await open({ cells: { B1: { value: "old", format } }, freezeTopRow: true });
+  await scrollTo(page, 600);
+  await cell(page, "B1").dblclick();
+  await scrollTo(page, 900);
+  const look = (element: Element) => {
+    const { fontFamily, fontSize, fontWeight, textAlign } = getComputedStyle(element);
+    const { left, top } = element.getBoundingClientRect();
+    return { fontFamily, fontSize, fontWeight, textAlign, left, top };
+  };
+  const editor = page.getByRole("textbox", { name: "Edit Sheet1 B1" });
+  expect(await editor.evaluate(look)).toEqual(await cell(page, "B1").evaluate(look));
+});
+
 test("an input method begins a cell edit with its first characters", async () => {
   const page = await open({ cells: { B2: { value: "old" } } });
   await cell(page, "B2").click();

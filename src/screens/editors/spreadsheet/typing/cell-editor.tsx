@@ -69,12 +69,12 @@ function coverCell(editor: HTMLElement, cell: Element) {
   const grid = editor.parentElement!;
   const { left, top, width, height } = cell.getBoundingClientRect();
   const around = grid.getBoundingClientRect();
-  const { font, textAlign } = getComputedStyle(cell);
+  const { fontFamily, fontSize, fontStyle, fontWeight, lineHeight, textAlign } =
+    getComputedStyle(cell);
   Object.assign(editor.style, {
     left: `${left - around.left + grid.scrollLeft}px`,
     top: `${top - around.top + grid.scrollTop}px`,
-    font,
-    textAlign,
+    ...{ fontFamily, fontSize, fontStyle, fontWeight, lineHeight, textAlign },
     zIndex: getComputedStyle(cell.parentElement!).zIndex, // above a frozen row
   });
   editor.style.setProperty("--cell-width", `${width}px`);
