@@ -88,11 +88,19 @@ test.each([
   ["one with an unknown function is shown", "<f>HEX2DEC(B1)</f><v>2</v>", "<tableParts/>", false],
   ["one without results is shown with them", "<f>B1</f>", "<tableParts/>", false],
 ])("of XLSX reports under the name .xls, %s", (_, formula, more, editable) => {
-  const row = `<c r="A1">${formula}</c><c r="B1"><v>2</v></c>`;
+  const emptyText = '<c r="C1" t="str"><f>""</f><v></v></c>'; // is a result, too
+  const row = `<c r="A1">${formula}</c><c r="B1"><v>2</v></c>${emptyText}`;
   const sheets = { Data: `<sheetData><row r="1">${row}</row></sheetData>${more}` };
   const read = readSpreadsheetFormat(smallPackage({ sheets }), "xls");
   expect(read.editable).toBe(editable);
   expect(Number(read.model.sheets[0]!.cells.A1!.value)).toBe(2);
+});
+
+test("a protected report without formulas is converted, though it calls its results old", () => {
+  const row = '<row r="1"><c r="A1"><v>2</v></c></row>';
+  const sheets = { Data: `<sheetData>${row}</sheetData><sheetProtection sheet="1"/>` };
+  const file = smallPackage({ sheets, afterSheets: '<calcPr fullCalcOnLoad="1"/>' });
+  expect(readSpreadsheetFormat(file, "xls").editable).toBe(true);
 });
 
 test("refuses a format that nobody knows", () => {

@@ -154,15 +154,20 @@ function readMisnamedXlsx(
   }
 }
 
-/** A formula with an empty value behind it, or none. */
-const missingResult =
-  /(?:<\/(?:\w+:)?f>|<(?:\w+:)?f\s[^>]*\/>)\s*(?:<(?:\w+:)?v(?:\s*\/>|><\/)|<\/(?:\w+:)?c>)/;
+const formula = String.raw`<(?:\w+:)?f[\s>/][^<]*(?:</(?:\w+:)?f>\s*)?`;
+
+/** Behind a formula stands nothing, or an empty value that is no text. */
+const missingResult = new RegExp(
+  String.raw`${formula}</(?:\w+:)?c>|` +
+    String.raw`<(?:\w+:)?c(?![^<>]*\st="str")[^<>]*>\s*${formula}<(?:\w+:)?v(?:\s*/>|></)`,
+);
 
 function isCalculated(files: OfficeFiles): boolean {
-  if (hasOldResults(parseOfficeXml(files.get(bookPart)))) return false;
-  return ![...files].some(
-    ([name, part]) => name.startsWith("xl/worksheets/") && missingResult.test(latin(part)),
-  );
+  const worksheets = [...files].filter(([name]) => name.startsWith("xl/worksheets/"));
+  const holds = (markup: RegExp) => worksheets.some(([, part]) => markup.test(latin(part)));
+  // Some programs call the results old in every file, with formulas or without.
+  if (!holds(new RegExp(formula))) return true;
+  return !hasOldResults(parseOfficeXml(files.get(bookPart))) && !holds(missingResult);
 }
 
 function readAsItIs(opened: OfficePackage, lookAt?: LookAt): WorkbookReadResult {
