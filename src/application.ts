@@ -229,6 +229,7 @@ function buildConnection(
     makeTransport: (config, options) => new ZezavavMediaTransport(config, options),
     clientOptions: {
       ...remoteAdoptions(actions),
+      trash: () => actions().trash(),
       isOpen: (file) => isOpen(sessions, [file]),
       keepVersion: (...file) => retireToVersions(recoveryDirectory, ...file),
     },

@@ -20,6 +20,7 @@ import {
 import type { LocalFolders } from "./folders/local-folders";
 import { finishWorkspaceFolders, trashRemovedFolders } from "./folders/remove-folders";
 import { synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
+import { noteTrashedFolders } from "./folders/trashed-folders";
 import { followFormerFiles, formerText, tellOfReturning } from "./former-pairing";
 import { hashedFile } from "./hashed-file";
 import { settleSent } from "./lost-answers";
@@ -161,6 +162,7 @@ async function bringSidesTogether(
   await settleSent(cycle, sides);
   await followFormerFiles(cycle, sides);
   await noteMovesOutside(cycle, sides);
+  await noteTrashedFolders(cycle, sides, here);
   tieMovedFiles(cycle, sides);
   takeOverDoneMoves(cycle, sides);
   const folders = await prepareWorkspaceFolders(cycle, sides, here);

@@ -273,7 +273,7 @@ function assertLegacyCopies(cycle: RunningCycle, sides: BothSides) {
 }
 
 /** Files that are gone here, and nobody knows where to, while the server still has them. */
-function* missingFiles(
+export function* missingFiles(
   { memory, modeFor }: RunningCycle,
   { local, remote }: BothSides,
 ): Generator<string, undefined> {
@@ -293,8 +293,8 @@ function passByMissingFolders({ cycle, sides, here, there }: FolderContext) {
   const gone = new Map([...memory.folders].filter(([, receipt]) => !places.has(proofKey(receipt))));
   if (gone.size === 0) return;
   for (const file of [...missingFiles(cycle, sides)]) {
-    const folder = parentPaths(file).find((parent) => gone.has(parent));
-    if (folder === undefined) continue;
+    if (!gone.has(parentOf(file))) continue; // it has moved along with its own folder
+    const folder = parentPaths(file).find((parent) => gone.has(parent))!;
     if (here.has(folder)) memory.files.delete(file);
     else if (there.get(folder)?.id === gone.get(folder)!.id)
       waiting.addInDoubt(
