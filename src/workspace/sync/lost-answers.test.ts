@@ -124,3 +124,17 @@ test("what was renamed and edited stays where it is when the server can’t keep
     expect((await computer.sync()).issues).toEqual([{ path: "b.txt", error: "Too large." }]);
   expect(computer.contents()).toEqual({ "a.txt": "first", "b.txt": "newest words" });
 });
+
+test.each([0, 1, 2])("files change names, also where answer %i to that is lost", async (skip) => {
+  const server = await serverForTest();
+  const computer = new Computer(server, scratchFolder());
+  onTestFinished(() => computer.close());
+  for (const name of ["a.txt", "b.txt"]) computer.write(name, name);
+  await computer.sync();
+  computer.exchangeOutside("a.txt", "b.txt");
+  server.inject({ kind: "lost after the work", skip, on: "PATCH /api/native/files/:id/path" });
+  await expect(computer.sync()).rejects.toThrow();
+  for (let cycle = 0; cycle < 2; cycle += 1) expect((await computer.sync()).issues).toEqual([]);
+  expect(computer.contents()).toEqual({ "a.txt": "b.txt", "b.txt": "a.txt" });
+  expect(server.files.files()).toHaveLength(2);
+});

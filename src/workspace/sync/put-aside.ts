@@ -126,10 +126,15 @@ async function intoTrash(cycle: RunningCycle, relative: string, stamp: FileStamp
 
 /** "Report (conflict 2025-03-04T05-06-07-089Z 0a1b2c).docx" */
 export function conflictName(relative: string): string {
+  const time = new Date().toISOString().replace(/[:.]/g, "-");
+  return markedName(relative, `${time} ${randomBytes(3).toString("hex")}`);
+}
+
+/** With the same mark, the same name. */
+export function markedName(relative: string, mark: string): string {
   const end = relative.lastIndexOf("/") + 1;
   const [folder, name] = [relative.slice(0, end), relative.slice(end)];
-  const time = new Date().toISOString().replace(/[:.]/g, "-");
-  const suffix = ` (conflict ${time} ${randomBytes(3).toString("hex")})`;
+  const suffix = ` (conflict ${mark})`;
   const [stem, extension] = decoratedWorkspaceName(name, "/").split("/") as [string, string];
   let copy = stem + suffix + extension;
   for (let length = stem.length; length > 0 && !fits(folder, copy); length -= 1)

@@ -2,6 +2,7 @@
 // file is moved there as it is, without sending it again; a trashed one may be deleted there.
 // Whatever no longer fits is left to the comparison of both sides, which keeps everything.
 
+import { sha256 } from "../../core/files/sha256";
 import type { SyncIssue } from "../../core/model/connection-view";
 import { isRecord } from "../../core/model/is-record";
 import { syncReply } from "../connection/sync-replies";
@@ -9,10 +10,11 @@ import { staysOnServer } from "./download";
 import { applyLocalCaseFolders } from "./folders/case-folders";
 import { isMissingRoute } from "./folders/folder-rows";
 import { inTurn } from "./in-turn";
-import { conflictName } from "./put-aside";
+import { markedName } from "./put-aside";
 import { finder } from "./remote-files";
 import type { ServerFileRow } from "./server-rows";
 import type { SyncMemory } from "./sync-memory";
+import type { FileBase } from "./sync-state";
 import { discardRequest, isRefusedFile, upload } from "./upload";
 import type { RunningCycle } from "./running-cycle";
 import type { BothSides, LocalEntry } from "./workspace-sync";
@@ -33,7 +35,8 @@ export async function applyLocalOperations(
   const moves = movesToMake(cycle, sides, replayed);
   memory.save();
   await makeRoomThere(cycle, sides, replayed.authorized);
-  for (const [source, destination] of inTurn(moves, conflictName)) {
+  const aside = (place: string) => asideOf(place, memory.files.get(place)!);
+  for (const [source, destination] of inTurn(moves, aside)) {
     if (!memory.files.get(source)?.away || waiting.has(source)) continue;
     cycle.assertLocalCommit();
     await moveThere(cycle, sides, { source, destination, authorized: replayed.authorized });
@@ -99,14 +102,22 @@ async function makeRoomThere(
  * move: where one has gone on since then, such a file stands in a new one at its old place.
  */
 export function takeOverDoneMoves({ memory }: RunningCycle, { local, remote }: BothSides): void {
-  for (const [source, { id, revision, away }] of memory.files) {
-    if (!away?.to || !local.has(away.to)) continue;
-    const row = remote.get(away.to);
-    if (row?.id !== id || remote.get(source)?.id === id) continue;
+  for (const [source, base] of memory.files) {
+    const { id, revision, away } = base;
+    if (!away?.to || !local.has(away.to) || remote.get(source)?.id === id) continue;
+    const places = [away.to, asideOf(source, base)];
+    const row = places.map((place) => remote.get(place)).find((there) => there?.id === id);
+    if (!row) continue;
     // One revision more is the move itself.
     const isOnlyMoved = row.revision === revision + 1;
-    memory.follow(source, away.to, isOnlyMoved ? row.revision : undefined);
+    memory.follow(source, row.path, isOnlyMoved ? row.revision : undefined);
+    if (row.path !== away.to) memory.noteAway(row.path, { to: away.to });
   }
+}
+
+/** Where a file waits on the server while others take its place. It is found there again. */
+function asideOf(place: string, { id }: FileBase): string {
+  return markedName(place, sha256(id).slice(0, 12));
 }
 
 type Move = {
