@@ -322,6 +322,19 @@ test("while a text is typed, undo and redo stay within it", async () => {
   expect(await stored(page)).toEqual({ A1: "abe", A2: "c" });
 });
 
+test.each([
+  ["brings a deleted text back", ["abc", "Control+a", "Delete", "Control+z"], "abc"],
+  ["leaves what a letter was typed over", ["x", "Control+z", "Control+z"], "old"],
+  ["… until the next one", ["x", "Control+z", "new"], "new"],
+  ["goes on at its place", ["aab", "ArrowLeft", "a", "Control+z", "c"], "aacb"],
+  ["can be undone", ["ab", "Control+z", "Control+z", "Control+y", "Control+y", "c"], "abc"],
+])("undo in a cell %s", async (_, keys, expected) => {
+  const page = await browser.open(workbook({ cells: { A1: { value: "old" } } }));
+  await cell(page, "A1").click();
+  await press(page, ...keys, "Enter");
+  expect(await stored(page)).toEqual({ A1: expected });
+});
+
 test("cutting and pasting moves a cell, and its formulas follow", async () => {
   const page = await browser.open(
     workbook({ cells: { A1: { value: 5 }, B1: { formula: "=A1*2" } } }),

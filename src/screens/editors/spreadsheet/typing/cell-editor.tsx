@@ -14,6 +14,7 @@ import type { CellEdit } from "../open-workbook";
 import { undoKey } from "../../../shortcut-key";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 import { decimalKeyText } from "./decimal-signs";
+import { useTypingHistory } from "./typing-history";
 
 type CellTextProps = {
   text: string;
@@ -93,7 +94,7 @@ export function CellText({
   const ownRef = useRef<HTMLTextAreaElement>(null);
   const field = givenRef ?? ownRef;
   const isBegunByComposing = useRef(false);
-  const history = useOwnHistory(text);
+  const history = useTypingHistory();
 
   useLayoutEffect(() => {
     const editor = field.current!;
@@ -106,7 +107,8 @@ export function CellText({
     if (event.nativeEvent.isComposing || event.defaultPrevented) return;
     const turn = undoKey(event);
     if (turn) {
-      if (!history.canTurn(turn)) event.preventDefault();
+      event.preventDefault();
+      travel(turn);
     } else if (event.key === "Escape") {
       if (origin === "cell" && !workbook.cellEdit) return;
       event.preventDefault(); // one key ends one thing: the window stays full screen
@@ -124,6 +126,24 @@ export function CellText({
     }
   }
 
+  function type({ value, selectionEnd }: HTMLTextAreaElement, isComposing: boolean) {
+    const { cellEdit } = workbook;
+    const before = cellEdit?.text ?? workbook.inputText();
+    const isOver = !cellEdit && origin === "cell";
+    const behind = value.length - selectionEnd;
+    history.add({ before, after: value, behind, isOver }, isComposing);
+    workbook.beginCellEdit(value, cellEdit?.address, origin);
+  }
+
+  function travel(way: "undo" | "redo") {
+    const place = history.turn(way);
+    if (!place) return;
+    const editor = field.current!;
+    editor.value = place.text; // React would leave the caret at its end
+    editor.setSelectionRange(place.start, place.end);
+    workbook.beginCellEdit(place.text, workbook.cellEdit?.address, origin);
+  }
+
   /**
    * Whoever looks something up in another window goes on typing afterwards. And a text that
    * was refused may be back in the other editor by now.
@@ -135,6 +155,7 @@ export function CellText({
 
   /** A composition that is given up leaves the cell as it was. */
   function endComposing() {
+    history.endComposing();
     if (isBegunByComposing.current && field.current!.value === "") workbook.cancelCellEdit();
   }
 
@@ -145,10 +166,7 @@ export function CellText({
       rows={1}
       spellCheck={false}
       value={text}
-      onChange={({ target }) => {
-        history.type(target.value);
-        workbook.beginCellEdit(target.value, workbook.cellEdit?.address, origin);
-      }}
+      onChange={({ target, nativeEvent }) => type(target, (nativeEvent as InputEvent).isComposing)}
       onKeyDown={pressKey}
       // The Enter that gave the keyboard back, as in the range box, types no line.
       onKeyPress={(event) => event.key === "Enter" && event.preventDefault()}
@@ -157,26 +175,4 @@ export function CellText({
       onBlur={leave}
     />
   );
-}
-
-/**
- * The browser keeps one history for all texts that were ever in the field. Here is told which of its
- * steps belong to this one: undo ends where it began, and redo takes back what was undone since.
- */
-function useOwnHistory(text: string) {
-  const isIdle = useWorkbook(({ cellEdit }) => !cellEdit);
-  const own = useRef({ start: text, typed: text, isUndone: false }).current;
-
-  useLayoutEffect(() => {
-    if (isIdle || text !== own.typed) Object.assign(own, { start: text, isUndone: false });
-    if (isIdle) own.typed = "";
-  }, [own, text, isIdle]);
-
-  return {
-    type: (typed: string) => void (own.typed = typed),
-    canTurn(turn: "undo" | "redo") {
-      if (turn === "undo") own.isUndone ||= text !== own.start;
-      return turn === "undo" ? text !== own.start : own.isUndone;
-    },
-  };
 }
