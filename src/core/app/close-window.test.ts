@@ -185,16 +185,19 @@ test.each([
 });
 
 test("a file that is opened while the window closes doesn't close with it", async () => {
-  const { answer, drafts, files, shell, zezavav } = await changedFiles();
+  const { answer, drafts, files, run, shell, zezavav } = await changedFiles();
   const open = () => receiveShellFile(zezavav, "/letter.txt");
+  const opened = () => run("nextShellFile", {});
   const sendLast = vi.fn(async () => ({ waiting: [], refused: [], reason: "" }));
   Object.assign(zezavav.services, { organizer: fake({ sendLast, close: () => {} }) });
   shell.answerDialog("ask", async () => {
     open();
+    expect(await opened()).toBeNull(); // it waits for the decision
     return discard;
   });
   answer(discard, discard);
   await confirmWindowClose(zezavav);
+  expect(await opened()).toMatchObject({ name: "letter.txt" });
   sendLast.mockImplementationOnce(async () => {
     open();
     return { waiting: [], refused: [], reason: "" };
@@ -202,6 +205,7 @@ test("a file that is opened while the window closes doesn't close with it", asyn
   answer(discard, discard, discard);
   await confirmWindowClose(zezavav);
   expect([shell.hasQuit, drafts()]).toEqual([false, files.length]);
+  await opened();
 
   answer(discard, discard, discard);
   await confirmWindowClose(zezavav);

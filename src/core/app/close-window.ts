@@ -13,7 +13,7 @@ import type { Zezavav } from "./zezavav";
 const answers = ["Save", "No, don’t save", "Keep recovery draft and close", "Cancel"] as const;
 
 export async function confirmWindowClose(zezavav: Zezavav): Promise<void> {
-  const { services, saveJobs, shell, store, window } = zezavav;
+  const { services, saveJobs, shell, shellFiles, store, window } = zezavav;
   if (zezavav.closing || zezavav.closePending) return;
   zezavav.closePending = true;
   // What is typed from here on could no longer be asked about.
@@ -25,7 +25,7 @@ export async function confirmWindowClose(zezavav: Zezavav): Promise<void> {
     await flushPage(zezavav);
     const discarded = await askAboutChanges(zezavav);
     // Who has opened a file meanwhile needs the window for it.
-    if (discarded && (await mayLeaveLetters(zezavav)) && zezavav.closePending) {
+    if (discarded && (await mayLeaveLetters(zezavav)) && shellFiles.length === 0) {
       for (const id of discarded) store.clearDraft(id);
       zezavav.closing = isDecided = true;
     }
@@ -37,7 +37,10 @@ export async function confirmWindowClose(zezavav: Zezavav): Promise<void> {
         .catch(console.error);
   } finally {
     zezavav.closePending = false;
-    if (!zezavav.closing) releaseInput();
+    if (!zezavav.closing) {
+      releaseInput();
+      if (shellFiles.length > 0) window.send("zezavav:shell-open");
+    }
   }
   if (isDecided) await quit(zezavav);
 }

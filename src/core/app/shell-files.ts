@@ -8,7 +8,6 @@ import type { Zezavav } from "./zezavav";
 /** Anything but the absolute path of a file that the application takes is passed over. */
 export function receiveShellFile(zezavav: Zezavav, file: unknown): void {
   if (typeof file !== "string" || !path.isAbsolute(file) || !shellFileKind(file)) return;
-  zezavav.closePending = false;
   zezavav.shellFiles.push(file);
   zezavav.window.send("zezavav:shell-open");
 }

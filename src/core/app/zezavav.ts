@@ -22,7 +22,7 @@ export type Zezavav = {
   closing: boolean;
   /** The quit, once it has begun. */
   end?: Promise<void>;
-  /** The user wants to close the window and is being asked about it. Ends once he opens a file. */
+  /** The user wants to close the window and is being asked about it. */
   closePending: boolean;
   /** Those who wait for the page to hand over its latest edits, by the id they sent. */
   readonly flushes: Map<string, (failure: string | undefined) => void>;

@@ -44,7 +44,8 @@ export const documentCommands: Handlers<DocumentCommands> = {
     openLocal(zezavav, safePath(zezavav.store.workspace, String(path))),
 
   async nextShellFile(zezavav) {
-    const file = zezavav.shellFiles.shift();
+    // While the window closes, they wait for the decision.
+    const file = zezavav.closePending ? undefined : zezavav.shellFiles.shift();
     if (!file) return null;
     try {
       return await takeShellFile(zezavav, file);
