@@ -10,14 +10,24 @@ export const columns = `[style^="column-count"]`;
 
 /** Gives what the next page begins with. Text in columns begins new ones there. */
 export function breakPage(place: Place): HTMLElement {
-  const first = splitAt(place);
-  if (forcedBreaks(first).length === 0) endRow(first);
-  placeAtTop(first);
+  const first = startAt(place);
   const container = first.closest(columns);
   const start = container ? splitBefore(first, container.parentElement!) : first;
   if (start !== first) start.previousElementSibling?.classList.add(cutColumns);
   start.style.breakBefore = "column";
   return start;
+}
+
+/** The same for the next column of a page. */
+export function breakColumn(place: Place): void {
+  startAt(place).style.breakBefore = "column";
+}
+
+function startAt(place: Place): HTMLElement {
+  const first = splitAt(place);
+  if (forcedBreaks(first).length === 0) endRow(first);
+  placeAtTop(first);
+  return first;
 }
 
 /** Columns end at each page break, also at one within a list. */

@@ -203,6 +203,24 @@ test.each<[string, RichDocument]>([
 const lineOf = ({ items }: PrintedPage, word: string) =>
   items.find(({ text }) => text.includes(word))?.y;
 
+test("a row stands below merged cells that go on from one column into the next", async () => {
+  const tables = several(6, (i): BlockNode[] => {
+    const content = [numbered(i, { words: 620 + 40 * i })];
+    const rows = [
+      row({ type: "tableCell", attrs: { rowspan: 2 }, content }, cell("beside")),
+      row(cell("beside")),
+      row(cell("below"), cell("below")),
+    ];
+    return [{ type: "table", content: rows }, { type: "pageBreak" }];
+  });
+  const document = { ...documentOf(...tables.flat()), layout: { columns: 2 } };
+  const pages = await printedPages(document);
+  const ends = pages.filter(({ text }) => text.includes("below"));
+  expect(ends).toHaveLength(6);
+  for (const [i, page] of ends.entries())
+    expect(lineOf(page, "below")).toBeGreaterThan(lineOf(page, `last${i}.`)! + 10);
+});
+
 test("a list in two columns counts on from page to page, also behind a page break in it", async () => {
   const items = several(20, (i) => {
     const { content } = numbered(i, { words: 150, note: 10 }) as ParagraphNode;

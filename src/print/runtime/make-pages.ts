@@ -44,7 +44,7 @@ export function makePages(paper: MeasuredPaper, notes: readonly Footnote[]): Foo
    * Cells beside one another may reach over several pages, and the first note may be a late one.
    */
   function firstPage(): number | undefined {
-    const cut = tables.filter((table) => new Set(pagesOf(table)).size > 1);
+    const cut = tables.filter((table) => table.getClientRects().length > 1);
     const pages = [...waiting.map(({ call }) => call), ...cut].map((each) => pagesOf(each)[0]!);
     return pages.length > 0 ? Math.min(...pages) : undefined;
   }
@@ -71,15 +71,21 @@ export function makePages(paper: MeasuredPaper, notes: readonly Footnote[]): Foo
       fitted = fitNotes(area, carried, notesAbove);
       end = window.end();
     }
-    let foot = [...carried, ...fitted.notes];
-    if (window.isTooLow(end)) {
+    const hasRoom = !window.isTooLow(end);
+    if (!hasRoom) {
       // What comes next needs more of the page than notes leave: they go to the next one.
       fitted = { notes: notesAbove(0), height: 0 };
       end = window.end();
       if (window.isTooLow(end) && window.endHeading()) return fillPage();
-      carried = [...carried, ...fitted.notes];
-      foot = [];
-    } else carried = cutNotes(area, foot, fitted.height);
+    }
+    if (window.endColumns(tables)) {
+      // The page keeps its height: with another one, its columns would end elsewhere.
+      fitted.notes = notesAbove(fitted.height);
+      end = window.end();
+      if (!end && window.showMore()) return fillPage();
+    }
+    const foot = hasRoom ? [...carried, ...fitted.notes] : [];
+    carried = hasRoom ? cutNotes(area, foot, fitted.height) : [...carried, ...fitted.notes];
     waiting = waiting.filter((note) => !fitted.notes.includes(note));
     if (foot.length > 0) feet.push({ start, notes: foot, height: heightOfNotes(area, foot) });
     if (end) return window.moveTo(end);
@@ -108,11 +114,13 @@ const mergedCell = ":scope > tbody > tr > [rowspan]:not([rowspan='1'])";
 
 /**
  * In print a browser repeats the heading by itself, but not in the columns that show the pages on
- * the screen. Where merged cells go on over a page, it prints the next row over their last lines.
+ * the screen. Where merged cells go on over a page or a column, it prints the next row over their
+ * last lines.
  */
 function tablesToCut({ content }: MeasuredPaper): HTMLTableElement[] {
   return [...content.querySelectorAll("table")].filter(
     (table) =>
-      !table.closest(`${columns}, td, th`) && (table.tHead || table.querySelector(mergedCell)),
+      !table.closest("td, th") &&
+      (table.querySelector(mergedCell) || (table.tHead && !table.closest(columns))),
   );
 }

@@ -1,6 +1,6 @@
 // Keeps only the next few blocks of a document laid out while its pages are made one by one.
 
-import { allowBreak, breakPage, columns, endHeading } from "./break-page";
+import { allowBreak, breakColumn, breakPage, columns, endHeading } from "./break-page";
 import { hasFixedColumns } from "./long-table";
 import type { MeasuredPaper } from "./measured-paper";
 import { forcedBreaks } from "./page-edges";
@@ -49,6 +49,24 @@ export class PageWindow {
   /** What comes first behind the page. */
   end(page = this.page): Place | undefined {
     return firstBeyond(this.#paper.content.children, (part) => this.#paper.pageOf(part) > page);
+  }
+
+  /** Cuts tables where a merged cell goes on in another column of the page. False without one. */
+  endColumns(tables: readonly HTMLTableElement[]): boolean {
+    const { page } = this;
+    let isCut = false;
+    for (const table of tables) while (this.#endColumn(table, page)) isCut = true;
+    return isCut;
+  }
+
+  /** The table is what begins in the next column then. */
+  #endColumn(table: HTMLTableElement, page: number): boolean {
+    const [first, next] = table.getClientRects();
+    if (!next || [first!, next].some((part) => this.#paper.pageOf(part) !== page)) return false;
+    const place = firstBeyond([table], ({ left }) => left >= first!.right - 1);
+    if (!place?.cells?.some(isMerged) || isStartOf(table, place)) return false;
+    breakColumn(place);
+    return true;
   }
 
   /** Whether not even the first block found room on the page. */
@@ -181,6 +199,11 @@ export class PageWindow {
     for (const block of this.#paper.content.querySelectorAll(`[${away}]`))
       block.removeAttribute(away);
   }
+}
+
+/** Whether the place is in a cell that reaches over several rows. */
+function isMerged({ block }: Place): boolean {
+  return block.closest<HTMLTableCellElement>("td, th")!.rowSpan > 1;
 }
 
 const away = "data-tamwick-away";
