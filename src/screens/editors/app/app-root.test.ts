@@ -504,6 +504,17 @@ test("undo changes what has the keyboard, and nothing else", async () => {
   await expect.poll(() => content.textContent()).toBe("");
 });
 
+test("undo on a button leaves the keyboard there, and doesn't bring it into the cells", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  await button("Spreadsheets").click();
+  await button("New spreadsheet").first().click();
+  await page.locator("[data-cell=A1]").click();
+  await page.keyboard.type("ab\n");
+  await button("Bold").focus();
+  for (let time = 0; time < 4; time += 1) await page.keyboard.press("Control+z");
+  expect(await button("Bold").evaluate((it) => it === document.activeElement)).toBe(true);
+});
+
 test("until a new file stands there, no key writes into the one in front", async () => {
   page = await screens.open({ width: 960, height: 680 });
   await page.keyboard.press("Control+o");

@@ -23,14 +23,14 @@ export function listenToWindow(app: AppWindow): () => void {
 
 /**
  * The browser has one history for all fields of the window, and would undo what was typed last
- * anywhere, also in a file out of sight.
+ * anywhere, also in a file out of sight or in the unseen field of the cells.
  */
 function keepUndoInField(event: InputEvent) {
   const field = event.target as Element;
   const holder = document.activeElement!;
   const isInOtherField = holder !== field && holder.matches(":read-write");
   const isUndo = event.inputType.startsWith("history");
-  if (!isUndo || (field.checkVisibility() && !isInOtherField)) return;
+  if (!isUndo || (field.checkVisibility({ checkOpacity: true }) && !isInOtherField)) return;
   event.preventDefault();
   event.stopPropagation(); // editors with a history of their own would answer
 }
