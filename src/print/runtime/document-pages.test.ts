@@ -203,17 +203,30 @@ test.each<[string, RichDocument]>([
 const lineOf = ({ items }: PrintedPage, word: string) =>
   items.find(({ text }) => text.includes(word))?.y;
 
-test("a row stands below merged cells that go on from one column into the next", async () => {
+test.each([
+  ["from one column into the next", 2, (table: BlockNode) => table],
+  [
+    "over a page within another table",
+    1,
+    (table: BlockNode): BlockNode => ({
+      type: "table",
+      content: [row({ type: "tableCell", content: [styled({}, filler(400)), table] })],
+    }),
+  ],
+])("a row stands below merged cells that go on %s", async (_, columns, placed) => {
   const tables = several(6, (i): BlockNode[] => {
     const content = [numbered(i, { words: 620 + 40 * i })];
     const rows = [
       row({ type: "tableCell", attrs: { rowspan: 2 }, content }, cell("beside")),
-      row(cell("beside")),
+      row(cell(filler(25))),
       row(cell("below"), cell("below")),
     ];
-    return [{ type: "table", content: rows }, { type: "pageBreak" }];
+    return [
+      placed({ type: "table", attrs: { wordTableGrid: [3_000, 3_000] }, content: rows }),
+      { type: "pageBreak" },
+    ];
   });
-  const document = { ...documentOf(...tables.flat()), layout: { columns: 2 } };
+  const document = { ...documentOf(...tables.flat()), layout: { columns } };
   const pages = await printedPages(document);
   const ends = pages.filter(({ text }) => text.includes("below"));
   expect(ends).toHaveLength(6);

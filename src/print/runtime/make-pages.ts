@@ -110,7 +110,7 @@ export function makePages(paper: MeasuredPaper, notes: readonly Footnote[]): Foo
   }
 }
 
-const mergedCell = ":scope > tbody > tr > [rowspan]:not([rowspan='1'])";
+const mergedCell = "tbody > tr > [rowspan]:not([rowspan='1'])";
 
 /**
  * In print a browser repeats the heading by itself, but not in the columns that show the pages on

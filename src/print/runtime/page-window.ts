@@ -201,9 +201,9 @@ export class PageWindow {
   }
 }
 
-/** Whether the place is in a cell that reaches over several rows. */
-function isMerged({ block }: Place): boolean {
-  return block.closest<HTMLTableCellElement>("td, th")!.rowSpan > 1;
+/** Whether the place is in a cell that reaches over several rows, also of a table in the cell. */
+function isMerged({ block, cells = [] }: Place): boolean {
+  return block.closest<HTMLTableCellElement>("td, th")!.rowSpan > 1 || cells.some(isMerged);
 }
 
 const away = "data-tamwick-away";
