@@ -116,6 +116,14 @@ test("a text goes on where it was begun, though its cell is scrolled away", asyn
   expect(await cell(page, "B2").textContent()).toBe("one text");
 });
 
+test("the first letter brings its cell back into sight", async () => {
+  const page = await open({});
+  await scrollTo(page, 1500, 1500);
+  await page.keyboard.type("a");
+  const place = await page.getByRole("grid").evaluate((grid) => [grid.scrollTop, grid.scrollLeft]);
+  expect(place).toEqual([0, 0]);
+});
+
 test("a text is typed over its cell, in the letters of the cell", async () => {
   const format = { font: "Times New Roman", size: 20, bold: true, align: "right" } as const;
   const page = await open({ cells: { B1: { value: "old", format } }, freezeTopRow: true });

@@ -1,7 +1,7 @@
 // The grid of the active worksheet. Only the cells in view are in the page: what that is, and
 // how large everything is, comes from the pure functions in `geometry`.
 
-import { useEffect, useId, useLayoutEffect, useRef, useState } from "react";
+import { useId, useLayoutEffect, useRef, useState } from "react";
 import { dataRange, parseCellRef } from "../../../../formula/cell-address";
 import type { SelectedRange } from "../../../../workbook/edits/selection/cell-range";
 import { onOfficeFontsLoaded } from "../../fonts-loaded";
@@ -39,7 +39,8 @@ export function WorksheetGrid() {
 
   useLayoutEffect(() => onOfficeFontsLoaded(() => setFonts((count) => count + 1)), []);
 
-  useEffect(() => {
+  // At once: the browser would scroll to the first letter, and leave it below the headings.
+  useLayoutEffect(() => {
     if (editedCell) workbook.scrollCellIntoView(editedCell);
   }, [workbook, editedCell]);
 
