@@ -335,6 +335,13 @@ test.each([
   expect(await stored(page)).toEqual({ A1: expected });
 });
 
+test("undo finds its place in a text with the line ends of another system", async () => {
+  const page = await browser.open(workbook({ cells: { A1: { value: "one\r\ntwo\r\nthree" } } }));
+  await cell(page, "A1").dblclick();
+  await press(page, "ArrowUp", "ArrowUp", "Home", "a", "Control+z", "b", "Enter");
+  expect(await stored(page)).toEqual({ A1: "bone\ntwo\nthree" });
+});
+
 test("cutting and pasting moves a cell, and its formulas follow", async () => {
   const page = await browser.open(
     workbook({ cells: { A1: { value: 5 }, B1: { formula: "=A1*2" } } }),

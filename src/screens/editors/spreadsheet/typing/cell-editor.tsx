@@ -140,7 +140,8 @@ export function CellText({
     if (!place) return;
     const editor = field.current!;
     editor.value = place.text; // React would leave the caret at its end
-    editor.setSelectionRange(place.start, place.end);
+    const end = editor.value.length - place.behind; // the field has shorter line ends
+    editor.setSelectionRange(place.isAll ? 0 : end, end);
     workbook.beginCellEdit(place.text, workbook.cellEdit?.address, origin);
   }
 

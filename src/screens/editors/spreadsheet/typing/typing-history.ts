@@ -41,15 +41,14 @@ export class TypingHistory {
     this.#isComposing = false;
   }
 
-  /** The text and what is selected in it, or nothing at its end. */
-  turn(way: "undo" | "redo"): { text: string; start: number; end: number } | undefined {
+  /** The text, and how much of it stands behind the caret or what is selected. Nothing at its end. */
+  turn(way: "undo" | "redo"): { text: string; behind: number; isAll: boolean } | undefined {
     const change = this.#changes[way === "undo" ? this.#done - 1 : this.#done];
     if (!change) return undefined;
     this.#done += way === "undo" ? -1 : 1;
     const text = way === "undo" ? change.before : change.after;
-    const end = text.length - change.behind;
     this.#text = text;
-    return { text, start: way === "undo" && change.isOver ? 0 : end, end };
+    return { text, behind: change.behind, isAll: way === "undo" && change.isOver };
   }
 }
 
