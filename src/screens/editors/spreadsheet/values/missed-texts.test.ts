@@ -58,6 +58,7 @@ test("where people write 1,5, the 1.125 of a macro isn't taken for 1125", async 
   vi.resetModules();
   const { SheetValues } = await import("./sheet-values");
   vi.unstubAllEnvs();
+  vi.resetModules(); // other test files share this process, and are written for Americans
   const model = smallWorkbook({
     Sheet1: { A1: 5, A2: "1.125", A3: "=SUM(A1:A2)", B3: "=ROUND(A2,0)" },
   });
