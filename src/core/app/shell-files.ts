@@ -6,8 +6,8 @@ import { shellFileKind } from "./shell-file-types";
 import type { Zezavav } from "./zezavav";
 
 /** Anything but the absolute path of a file that the application takes is passed over. */
-export function receiveShellFile(zezavav: Zezavav, file: unknown): void {
+export function receiveShellFile({ shellFiles, window }: Zezavav, file: unknown): void {
   if (typeof file !== "string" || !path.isAbsolute(file) || !shellFileKind(file)) return;
-  zezavav.shellFiles.push(file);
-  zezavav.window.send("zezavav:shell-open");
+  shellFiles.push(file);
+  window.send("zezavav:shell-open");
 }
