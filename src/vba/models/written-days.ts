@@ -1,0 +1,48 @@
+// Days that stand in a file as text, such as 05/01/2027. To macros that is the first of May, and to people
+// who write the day first, the fifth of January. What a macro writes itself, it reads as it means it. So a
+// run remembers which of these texts its macro has from the file, and lets none of them pass for a day.
+
+import { localSpelling } from "../../workbook/formats/local-spelling";
+import { monthNames } from "../runtime/values/dates";
+import { vbaCompileError } from "../runtime/values/failures";
+import { isVbaArray, type VbaValue } from "../runtime/values/vba-value";
+
+const twoNumbersAndYear = /\b(\d\d?)[-/](\d\d?)[-/](?:\d{4}|\d\d)\b/g;
+
+export class WrittenDays {
+  readonly #unclear = new Set<string>();
+
+  /** All that a macro reads passes here, and stays as it is. */
+  noted(value: VbaValue): VbaValue {
+    if (localSpelling.isDayFirst) this.#note(value);
+    return value;
+  }
+
+  #note(value: VbaValue): void {
+    if (isVbaArray(value)) for (let at = 0; at < value.length; at++) this.#note(value.valueAt(at));
+    if (typeof value === "string")
+      for (const { text, first, second } of daysIn(value))
+        if (first !== second && isMonth(first) && isMonth(second)) this.#unclear.add(text);
+  }
+
+  /** Ends the run when the value is to be a day. */
+  assertClear(value: VbaValue): void {
+    if (this.#unclear.size === 0 || typeof value !== "string") return;
+    const day = daysIn(value).find(({ text }) => this.#unclear.has(text));
+    if (!day) return;
+    const { text, first, second } = day;
+    throw vbaCompileError(
+      `To macros, ${text} is ${monthNames[first - 1]} ${second} and not ${monthNames[second - 1]} ${first}. Have the macro use the Value of a date, or write dates as 2027-12-31.`,
+    );
+  }
+}
+
+const isMonth = (number: number) => number >= 1 && number <= 12;
+
+function daysIn(text: string) {
+  return [...text.matchAll(twoNumbersAndYear)].map(([text, first, second]) => ({
+    text,
+    first: Number(first),
+    second: Number(second),
+  }));
+}
