@@ -1,11 +1,13 @@
 // The file of one account, and what is in it. Changes run one after the other, and one that fails
 // leaves neither memory nor file changed.
 
+import path from "node:path";
 import { setImmediate as othersTurn } from "node:timers/promises";
 import { entryAt } from "../../core/files/entry-at";
 import { explained } from "../../core/files/explained";
 import { isSameFile, readRegularFile, type FileStamp } from "../../core/files/read-regular-file";
 import { stageFile } from "../../core/files/stage-file";
+import { syncFolder } from "../../core/files/sync-folder";
 import { cacheOf } from "./cache-text";
 import { fittingText } from "./make-room";
 import { emptyCache, type CacheEdit, type OrganizerCache } from "./organizer-cache";
@@ -135,6 +137,7 @@ export class AccountFile {
         staged.publish();
         this.#cache = kept;
         this.#stamp = entryAt(this.#file);
+        syncFolder(path.dirname(this.#file)); // or a power cut would bring the old one back
         return true;
       } finally {
         staged.discard();

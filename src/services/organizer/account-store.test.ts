@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
+import { atEachStep, changes } from "../../core/files/testing/file-faults";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { serverForTest } from "../../testing/server/server-for-test";
 import { AccountFile } from "./account-file";
@@ -75,6 +76,14 @@ test("a local file that sync replaces is read again, and one that is gone writte
   await expect.poll(() => existsSync(file)).toBe(true);
   office.restart();
   expect(await names(office)).toEqual(["Eve", "Cem"]);
+});
+
+test("an item is on the disk under its name when it is called saved", async () => {
+  const { store } = await computer({ isPaired: false });
+  const calls: string[] = [];
+  const save = () => store.save("contacts", { name: "Ada" });
+  await atEachStep((_, call) => void calls.push(call), save, changes);
+  expect(calls.lastIndexOf("fsyncSync")).toBeGreaterThan(calls.lastIndexOf("renameSync"));
 });
 
 test("a change that can't be kept leaves memory and file as they were", async () => {
