@@ -3,7 +3,7 @@
 // run remembers which of these texts its macro has from the file, and lets none of them pass for a day.
 
 import { localSpelling } from "../../workbook/formats/local-spelling";
-import { monthNames } from "../runtime/values/dates";
+import { monthNames, parseDateText } from "../runtime/values/dates";
 import { vbaCompileError } from "../runtime/values/failures";
 import { isVbaArray, type VbaValue } from "../runtime/values/vba-value";
 
@@ -30,6 +30,7 @@ export class WrittenDays {
     if (this.#unclear.size === 0 || typeof value !== "string") return;
     const day = daysIn(value).find(({ text }) => this.#unclear.has(text));
     if (!day) return;
+    parseDateText(value); // a text that is no date fails as any other
     const { text, first, second } = day;
     throw vbaCompileError(
       `To macros, ${text} is ${monthNames[first - 1]} ${second} and not ${monthNames[second - 1]} ${first}. Have the macro use the Value of a date, or write dates as 2027-12-31.`,

@@ -52,6 +52,7 @@ test.each([
   ["CDate(Mid(text, 5))", otherDay],
   ["WorksheetFunction.Weekday(Mid(text, 5))", otherDay],
   ['DateDiff("d", Date, Split(text)(1))', otherDay],
+  ["CDate(text)", /^$/], // no date, and no more than an error that the macro goes on after
   ['CDate("5/1/2027")', /^5\/1\/2027$/], // the macro's own
   ["CDate(CStr(#5/1/2027#))", /^5\/1\/2027$/],
 ])("of a cell with 05/01/2027 as text, %s is no other day", (expression, expected) => {
