@@ -17,13 +17,21 @@ export function* withoutSpareResults(
   return bytes <= largestModel ? model : withoutResults(model);
 }
 
-export function withoutResults(model: WorkbookModel): WorkbookModel {
+/** Those of all formulas, or of some cells of each worksheet. */
+export function withoutResults(
+  model: WorkbookModel,
+  some?: readonly (readonly string[])[],
+): WorkbookModel {
   return {
     ...model,
-    sheets: model.sheets.map((sheet) => {
+    sheets: model.sheets.map((sheet, at) => {
       const cells: Record<string, WorksheetCell> = {};
       const addresses = entryNames(sheet.cells);
-      for (const address of addresses) cells[address] = withoutResult(sheet.cells[address]!);
+      const dropped = new Set(some?.[at] ?? addresses);
+      for (const address of addresses) {
+        const cell = sheet.cells[address]!;
+        cells[address] = dropped.has(address) ? withoutResult(cell) : cell;
+      }
       rememberEntryNames(cells, addresses);
       return { ...sheet, cells };
     }),

@@ -128,6 +128,27 @@ test.each<[string, GridCell]>([
   },
 );
 
+test("a total stays where only its number is missing, also beside formulas that are lost", () => {
+  const none: GridCell = { type: "text", value: "" };
+  const cells: Record<string, GridCell> = {
+    A1: number(2),
+    A2: number(5, "SUM(A:A)"),
+    A3: { ...none, formula: "SUM(A1,A1)" },
+    A4: { ...none, formula: "A3*3" },
+    A5: { ...none, formula: 'IF(A1=2,"",A1)' },
+    A6: { ...none, formula: "SUM(A1:A1*A1:A1)", inArray: true },
+    A7: { ...none, formula: "COUNT(Unknown)" },
+  };
+  expect(workbookLines(importGrid(book(cells), "xls").model).slice(2)).toEqual([
+    "Data!A2 5",
+    "Data!A3 =SUM(A1,A1)",
+    "Data!A4 =A3*3",
+    'Data!A5 "" =IF(A1=2,"",A1)',
+    'Data!A6 ""',
+    'Data!A7 ""',
+  ]);
+});
+
 test("a reference alone shows that a workbook has changed since it was calculated", () => {
   const results = (a2: number) => {
     const cells = { A1: number(2), A2: number(a2, "A1"), A3: number(7, "A1*3") };

@@ -2,6 +2,7 @@
 // would replace a good number by an error, so their cells keep the number alone.
 
 import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
+import { entryNames } from "../../../core/model/entry-names";
 import { isCalculationLimit } from "../../../formula/calculation-budget";
 import type { WorksheetEngine } from "../../../formula/types";
 import { isNotUnderstood } from "../../../workbook/files/import/issues/check-results";
@@ -14,6 +15,7 @@ import {
 } from "../../../workbook/files/import/issues/other-results";
 import { unreadReference } from "../../../workbook/files/import/issues/unread-references";
 import { ResultFormats } from "../../../workbook/look/result-formats";
+import { withoutResults } from "../../../workbook/gate/spare-results";
 import type { WorkbookModel } from "../../../workbook/model/workbook-model";
 
 type ArrayCells = readonly ReadonlySet<string>[];
@@ -23,9 +25,10 @@ type ArrayCells = readonly ReadonlySet<string>[];
  * formulas. A calculator that comes back has been through all formulas of the model.
  */
 export function withoutLostFormulas(
-  complete: WorkbookModel,
+  stored: WorkbookModel,
   arrayCells: ArrayCells,
 ): { model: WorkbookModel; lost: number; calculated?: WorksheetEngine } {
+  const complete = withoutUnwrittenNumbers(stored, arrayCells);
   const calculated = createWorksheetEngine(complete, complete.sheets[0]!.name);
   if (keepsAllFormulas(complete, arrayCells, calculated))
     return { model: complete, lost: 0, calculated };
@@ -41,6 +44,31 @@ export function withoutLostFormulas(
     model = more.model;
     lost += more.lost;
   }
+}
+
+/**
+ * Where a number stands in a cell for texts, as the total of such cells does, LibreOffice writes
+ * an empty text into XLS files. Only the formula still tells that number.
+ */
+function withoutUnwrittenNumbers(model: WorkbookModel, arrayCells: ArrayCells): WorkbookModel {
+  const empty = model.sheets.map(({ cells }, at) =>
+    entryNames(cells).filter((address) => {
+      const { formula, value } = cells[address]!;
+      return formula && value === "" && !arrayCells[at]!.has(address);
+    }),
+  );
+  if (empty.every(({ length }) => length === 0)) return model;
+  const calculator = onStoredResults(withoutResults(model, empty));
+  const unwritten = model.sheets.map((sheet, at) => {
+    const engine = calculator.forSheet(sheet.name);
+    return empty[at]!.filter((address) => {
+      const cell = sheet.cells[address]!;
+      if (unreadReference(cell.formula!)) return false;
+      const result = engine.evaluateResult(cell.formula!, address);
+      return typeof result.value === "number" && !isNotUnderstood(cell, result);
+    });
+  });
+  return withoutResults(model, unwritten);
 }
 
 /** Most workbooks do, and one calculation shows it. */
