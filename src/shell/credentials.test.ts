@@ -36,12 +36,19 @@ test("seals with one key that only the unlocked store gives back", async () => {
 
   const changed = sealed[0].with(-1, sealed[0].at(-1)! ^ 1);
   await expect(credentials.unseal(changed)).rejects.toThrow();
-  store.isUnlocked = false;
-  expect(await credentials.isAvailable()).toBe(false);
-  await expect(credentials.unseal(sealed[0])).rejects.toThrow();
+  store.isUnlocked = false; // which costs nobody what he is writing
+  const later = await credentials.seal("later");
+  vi.resetModules();
+  const { credentials: nextStart } = await import("./credentials");
+  expect(await nextStart.isAvailable()).toBe(false);
+  await expect(nextStart.unseal(later)).rejects.toThrow();
+  store.isUnlocked = true;
+  expect(await nextStart.unseal(later)).toBe("later");
 });
 
 test("without a lasting store nothing is sealed", async () => {
+  vi.resetModules();
+  const { credentials } = await import("./credentials");
   Object.assign(store, { isRunning: false, isUnlocked: true });
   expect(await credentials.isAvailable()).toBe(false);
 });

@@ -1,5 +1,6 @@
 // Seals texts with a key that the operating system's credential store keeps. What is
-// sealed can be read only where that store is unlocked. The store is asked each time.
+// sealed can be read only where that store is unlocked. Whoever locks it while the application runs
+// loses nothing that he changes from then on: the store gives the key once, and it stays here.
 
 import { createCipheriv, createDecipheriv, randomBytes, type Cipher } from "node:crypto";
 import { setImmediate as othersTurn } from "node:timers/promises";
@@ -65,12 +66,14 @@ async function throughCipher(
   cipher.final(); // gives no more bytes, but fails where some were changed
 }
 
+let givenKey: Buffer | undefined;
 let asking: Promise<Buffer> | undefined;
 
 /** Two first uses at once must not make two keys, of which the store would lose one. */
-function sealingKey(): Promise<Buffer> {
+async function sealingKey(): Promise<Buffer> {
+  if (givenKey) return givenKey;
   asking ??= askForKey().finally(() => (asking = undefined));
-  return asking;
+  return (givenKey = await asking);
 }
 
 /**
