@@ -111,15 +111,15 @@ test("an account behind a locked credential store opens when the user asks for i
   const office = await computer();
   const { connection, store } = office;
   await store.save("contacts", { name: "At work" });
-  const { mediaClient, status } = connection;
+  const { mediaClient } = connection;
   office.pair(false);
-  const locked = { status: { ...status, state: "locked" }, isPairingAwaited: true };
-  Object.assign(connection, { ...locked, start: async () => {} });
+  Object.assign(connection, { isPairingAwaited: true, start: async () => {} });
   expect(await store.view("contacts")).toMatchObject({ items: [], isLocked: true });
   await expect(store.sync()).rejects.toThrow("is still locked");
+  await expect(store.draft({ to: "a@b", body: "Hi" }, { queue: true })).rejects.toThrow("locked");
   await store.save("contacts", { name: "Meanwhile" });
   connection.start = async () =>
-    Object.assign(connection, { mediaClient, status, isPairingAwaited: false }) as never;
+    Object.assign(connection, { mediaClient, isPairingAwaited: false }) as never;
   expect(await store.sync()).toEqual({ synced: true });
   expect(await store.view("contacts")).toMatchObject({ isLocked: false, pending: 0 });
   expect(await names(office)).toEqual(["At work", "Meanwhile"]);

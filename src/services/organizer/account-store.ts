@@ -28,7 +28,6 @@ export type OrganizerConnection = Pick<
   | "unseal"
   | "libraryRequest"
   | "isPairingAwaited"
-  | "status"
   | "start"
   | "syncNow"
 >;
@@ -99,9 +98,9 @@ export class AccountStore {
     return this.#local.hasNews;
   }
 
-  /** There is an account, but nobody has unlocked the credential store that knows it. */
+  /** There is an account, but nobody has unlocked the credential store that knows it so far. */
   get isLocked(): boolean {
-    return this.#connection.status.state === "locked";
+    return this.#connection.isPairingAwaited;
   }
 
   /** Asks the user for his password again, so that the account takes the local one's place. */

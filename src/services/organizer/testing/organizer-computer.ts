@@ -79,7 +79,6 @@ export class OrganizerComputer {
       settings,
       isPairingAwaited: false,
       interfaces: () => ({}),
-      status: { state: "ready", message: "", lastSync: null },
       start: () => Promise.reject(new Error("This computer has started.")),
       syncNow: () => ({ scheduled: false }),
       async seal(text) {
