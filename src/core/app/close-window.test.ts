@@ -156,6 +156,18 @@ test("a question that ends with the application brings no other dialog", async (
   expect(drafts()).toBe(files.length);
 });
 
+test("a question that goes with the failed page brings no other dialog", async () => {
+  const { drafts, files, shell, window, zezavav } = await changedFiles();
+  followWindow(zezavav);
+  shell.answerDialog("ask", () => {
+    window.crash();
+    return new Promise(() => {});
+  });
+  await confirmWindowClose(zezavav);
+  expect(shell.shownDialogs).toHaveLength(1);
+  expect([shell.hasQuit, drafts()]).toEqual([false, files.length]);
+});
+
 test.each([
   [{ waiting: ["a"], refused: [] }, "A message is still on this computer. Nobody answers."],
   [

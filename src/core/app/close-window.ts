@@ -30,8 +30,9 @@ export async function confirmWindowClose(zezavav: Zezavav): Promise<void> {
       zezavav.closing = isDecided = true;
     }
   } catch (error) {
-    // A log-out ends the application without its answer, and takes the question away.
-    if (!zezavav.closing)
+    // The question is taken away by a log-out, which ends the application without its answer, and
+    // by a failure of the page.
+    if (zezavav.closePending && !zezavav.closing)
       await shell.dialogs
         .showError({ title: "Your work is still open", message: (error as Error).message, window })
         .catch(console.error);

@@ -61,7 +61,9 @@ async function endWithoutQuestions(zezavav: Zezavav): Promise<void> {
 
 /** The new page knows none of the open files. It offers their drafts instead. */
 async function revive(zezavav: Zezavav): Promise<void> {
-  const { saveJobs, services, shell, store, window } = zezavav;
+  const { flushes, saveJobs, services, shell, store, window } = zezavav;
+  zezavav.closePending = false; // the window stays: its next page has to offer the drafts
+  for (const settle of flushes.values()) settle("The page has failed.");
   await Promise.allSettled(saveJobs.values());
   shell.dialogs.closeAll(); // nobody would get what is chosen there
   for (const id of [...store.sessions.keys()]) {
