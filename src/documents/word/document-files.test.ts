@@ -132,12 +132,18 @@ test.each([
     "This Word file stays read-only to preserve complex tracked revisions. Added and deleted words are marked, and not accepted yet. Its comments and changes to formatting and paragraph breaks aren’t shown here: open it in Word or another word processor to see them.",
   ],
   [
+    "a draft with a hidden remark",
+    `<w:p><w:r><w:t>44</w:t></w:r><w:r><w:rPr><w:vanish/></w:rPr><w:t> or 40</w:t></w:r></w:p>`,
+    "Ada",
+    "This Word file stays read-only to preserve text formatting: vanish. What the original hides, such as notes to its authors, is shown here as well. Its comments aren’t shown here: open it in Word or another word processor to see them.",
+  ],
+  [
     "a comment without a proper author",
     `<w:p><w:commentRangeStart w:id="0"/><w:r><w:t>44</w:t></w:r><w:commentRangeEnd w:id="0"/><w:r><w:commentReference w:id="0"/></w:r></w:p>`,
     " ",
     "This Word file stays read-only, because the editor can’t hold all of it. Invalid document comment. Its comments aren’t shown here: open it in Word or another word processor to see them.",
   ],
-])("%s says what its text doesn't show", async (_, body, author, expected) => {
+])("%s says how its text differs from the original", async (_, body, author, expected) => {
   const files = wordFiles(body, { "word/comments.xml": comments(author) });
   expect((await openFile("a.docx", writeOfficeArchive(files))).reason).toBe(expected);
 });

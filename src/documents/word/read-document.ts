@@ -29,6 +29,8 @@ type Unsupported = {
   hasComments: boolean;
 };
 
+const hiddenText = "text formatting: vanish"; // of words, or of the end of a paragraph
+
 const mostReasons = 5;
 const mostParagraphs = 2_000; // of a read-only text
 const mostLetters = 1_000_000; // of it: more would hold the window for seconds
@@ -107,7 +109,7 @@ function importedModel(files: OfficeFiles, archive?: Uint8Array): DocumentReadRe
 /** With sentences on what the file holds besides agreed text. */
 function plainText(
   files: OfficeFiles,
-  { hasComments }: Unsupported,
+  { features, hasComments }: Unsupported,
 ): { model: RichDocument; notices: string[] } {
   const { root } = parseLargeXml(files.get(documentPart), "Word document XML");
   if (!isElement(root, NS.word, "document")) throw new Error("Invalid Word document XML.");
@@ -124,6 +126,8 @@ function plainText(
   const notices: string[] = [];
   if (shown.some((text) => text.some(({ marks }) => marks)))
     notices.push("Added and deleted words are marked, and not accepted yet.");
+  if (features.includes(hiddenText))
+    notices.push("What the original hides, such as notes to its authors, is shown here as well.");
   const missing = leftOut(files, root, hasComments);
   if (missing.length > 0)
     notices.push(
