@@ -21,6 +21,7 @@ import { TamwickDocumentLineMetrics } from "./pages/page-lines";
 import { Heading, Paragraph } from "./pages/text-block-view";
 import { Endnote, Footnote, NoteNumbers } from "./references/note-views";
 import { Bibliography, TableOfContents } from "./references/reference-blocks";
+import { DrawnMarks } from "./schema/drawn-marks";
 import { DocumentNode } from "./schema/document-node";
 import { Code, Link, Strike, Subscript, Superscript } from "./schema/marks";
 import { EmptyLook } from "./schema/empty-look";
@@ -94,6 +95,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     Insertion,
     Deletion,
     Comment,
+    DrawnMarks,
     TamwickReview.configure({ report }),
     Entry.configure({ report }),
     DeleteKey,

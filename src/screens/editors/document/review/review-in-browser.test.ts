@@ -124,6 +124,24 @@ test("a comment is written, linked and answered with the keyboard", async () => 
   expect(await faults(".review-panel")).toEqual([]);
 });
 
+test("a syllable behind a commented word is one insertion, and the word stays as it is", async () => {
+  await selectWord();
+  await button("New comment").click();
+  await page.keyboard.type("Why?");
+  await page.keyboard.press("Control+Enter");
+  await page.locator(".review-comment", { hasText: "word" }).first().waitFor();
+  await page.keyboard.press("End");
+  const input = await page.context().newCDPSession(page);
+  // A Korean input method takes a syllable back as it ends, and writes it as if typed.
+  for (const text of ["ㅎ", "한", ""])
+    await input.send("Input.imeSetComposition", { text, selectionStart: 1, selectionEnd: 1 });
+  await input.send("Input.insertText", { text: "한" });
+  const { doc } = await draft(({ doc }) =>
+    documentRevisions(doc).some(({ text }) => text.endsWith("한")),
+  );
+  expect(documentRevisions(doc)).toMatchObject([{ type: "insertion", text: "한" }]);
+});
+
 test("a list that is closed without a choice leaves the keyboard in the text", async () => {
   await page.locator(".document-content").focus();
   await page.getByLabel("Review display").click();
