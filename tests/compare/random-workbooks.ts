@@ -64,14 +64,16 @@ function openCopy(seed: string, file: Uint8Array, format: string) {
   }
 }
 
-/** The formulas that give here what LibreOffice didn't. Values that stand alone are its own. */
+/** The formulas that give here what LibreOffice didn't, or left another value behind. */
 function otherResults(seed: string, model: WorkbookModel): string[] {
   const engine = createWorksheetEngine(model, "Data");
-  return Object.entries(model.sheets[0]!.cells).flatMap(([address, { formula }]) => {
-    if (!formula) return [];
+  return Object.entries(model.sheets[0]!.cells).flatMap(([address, cell]) => {
+    const { formula, value = "" } = cell;
     const theirs = values.get(seed)?.get(address) ?? "";
-    const ours = engine.evaluate(formula, address);
-    return isSame(ours, theirs) ? [] : `${address} ${formula}: ${ours}, LibreOffice ${theirs}`;
+    const ours = formula ? engine.evaluate(formula, address) : value;
+    return isSame(ours, theirs)
+      ? []
+      : `${address} ${formula ?? "without its formula"}: ${ours}, LibreOffice ${theirs}`;
   });
 }
 

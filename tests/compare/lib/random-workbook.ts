@@ -7,15 +7,21 @@ import { chance, randomData, randomFormula } from "./random-formulas";
 
 const formulasEach = 4;
 
+/** The second one is for texts, and numbers stand in it in many files. */
+const looks =
+  "<fonts><font/></fonts><fills><fill/></fills><borders><border/></borders>" +
+  '<cellStyleXfs><xf/></cellStyleXfs><cellXfs><xf/><xf numFmtId="49"/></cellXfs>';
+
 /** The same seed gives the same workbook. */
 export function randomWorkbook(seed: number, { sheets, ...rest }: SmallPackage = {}): Uint8Array {
   const next = chance(seed);
   const cells = new Map<string, string>();
+  const look = seed % 3 === 0 ? ' s="1"' : "";
   for (const [address, value] of Object.entries(randomData(next)))
     cells.set(
       address,
       typeof value === "number"
-        ? `<c r="${address}"><v>${value}</v></c>`
+        ? `<c r="${address}"${look}><v>${value}</v></c>`
         : `<c r="${address}" t="inlineStr"><is><t>${value}</t></is></c>`,
     );
   for (let row = 1; row <= formulasEach; row++)
@@ -25,5 +31,5 @@ export function randomWorkbook(seed: number, { sheets, ...rest }: SmallPackage =
     return `<row r="${at + 1}">${inRow.join("")}</row>`;
   });
   const data = `<sheetData>${rows.join("")}</sheetData>`;
-  return smallPackage({ ...rest, sheets: { Data: data, ...sheets } });
+  return smallPackage({ styles: looks, ...rest, sheets: { Data: data, ...sheets } });
 }
