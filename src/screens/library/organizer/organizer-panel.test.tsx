@@ -263,6 +263,15 @@ test("after a journey, a kept form changes no time that nobody touched", async (
   expect(sent("organizerSave")).toEqual([{ kind: "calendar", value, shown: call }]);
 });
 
+test("a journey into a country without summer time moves no whole day", async () => {
+  vi.stubEnv("TZ", "Europe/Berlin");
+  const { text } = await panel("calendar", [lake]);
+  await search("lake");
+  vi.stubEnv("TZ", "Africa/Lagos");
+  await search("the lake");
+  expect(text()).toContain("May 1, 2026 · All day");
+});
+
 test("a task of a connected account can only be read, and deleted there, too", async () => {
   const stamps = { id: "s", title: "Stamps", listName: "Errands", external: true, readOnly: true };
   const { text, sent } = await panel("tasks", [

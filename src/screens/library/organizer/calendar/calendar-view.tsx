@@ -46,8 +46,9 @@ export function CalendarView({ rows, search, onEdit, onDelete }: CalendarViewPro
   const today = useToday();
   const [selected, setSelected] = useState(() => new Date(today));
   const [view, setView] = useStoredView();
-  // Read anew in another time zone, where today began at another moment.
-  const read = useMemo(() => appointmentReader(), [today]);
+  // Read anew in another time zone, even if only its summer time differs.
+  const { timeZone } = new Intl.DateTimeFormat().resolvedOptions();
+  const read = useMemo(() => appointmentReader(), [timeZone]);
   const appointments = useMemo(() => rows.map(read), [rows, read]);
   const days = daysShown(view, selected);
   const range = `${days[0]!.getTime()} ${days.length}`;
