@@ -208,12 +208,17 @@ test("cells of other programs bring their exact values, not what they showed the
   const page = await browser.open(workbook());
   await pasteFromOutside(
     page,
-    "both\t\t1,234.57\t=text\n\t\t04/03/2026\t1.23457E+13\n",
+    "both\t\t1,234.57\t=text\ttwo lines\n\t\t04/03/2026\t1.23457E+13\n",
     `<table><tr><td colspan=2 rowspan=2>both<td sdval="1234.5678" sdnum="1033;0;#,##0.00">1,234.57
-     <td x:str>=text<tr><td sdval="46085" sdnum="1033;0;DD/MM/YYYY">04/03/2026
+     <td x:str>=text<td>two<br>lines<tr><td sdval="46085" sdnum="1033;0;DD/MM/YYYY">04/03/2026
      <td x:num="12345678901234">1.23457E+13</table>`,
   );
-  expect(await stored(page)).toMatchObject({ A1: "both", C1: 1234.5678, C2: 46085 });
+  expect(await stored(page)).toMatchObject({
+    A1: "both",
+    C1: 1234.5678,
+    C2: 46085,
+    E1: "two\nlines",
+  });
   expect(await cell(page, "D1").innerText()).toBe("=text");
   expect(await cell(page, "D2").innerText()).toBe("12345678901234");
 });

@@ -50,7 +50,10 @@ export function cellsInPage(html: string, text: string): string | undefined {
   if (isTorn && !isWholeContent(table, page)) return undefined;
   const texts = isTorn ? elements.map((cells) => Array.from(cells, textOf)) : lines;
   const rows = texts.map((fields, row) =>
-    fields.map((shown, column) => copiedCell(elements[row]?.[column], shown, formats)),
+    fields.map((shown, column) => {
+      const element = elements[row]?.[column];
+      return copiedCell(element, withLineEnds(shown, element), formats);
+    }),
   );
   return JSON.stringify(rows);
 }
@@ -76,6 +79,12 @@ function isWholeContent(table: HTMLTableElement, { body }: Document): boolean {
   const words = ({ textContent }: Node) => textContent!.replace(/\s/g, "");
   const isOfCells = !table.querySelector("table") && table.querySelectorAll("td, th").length > 1;
   return isOfCells && words(body) === words(table);
+}
+
+/** Some programs write the lines of a cell behind each other in the plain text. */
+function withLineEnds(shown: string, cell: Element | undefined): string {
+  const lines = textOf(cell);
+  return lines.replaceAll("\n", " ") === shown ? lines : shown;
 }
 
 const lineEnd = "\v";
