@@ -10,6 +10,7 @@ import { quietly } from "../../core/files/quietly";
 import { openSafeFolder } from "../../core/files/open-safe-folder";
 import type { FileStamp } from "../../core/files/read-regular-file";
 import { safePath } from "../../core/files/safe-path";
+import { sha256 } from "../../core/files/sha256";
 import { organizerFile } from "../../core/model/organizer";
 import { cutText } from "../../core/model/text/cut-text";
 import { decoratedWorkspaceName, isWorkspacePath } from "../../core/model/workspace-path";
@@ -130,8 +131,13 @@ export function conflictName(relative: string): string {
   return markedName(relative, `${time} ${randomBytes(3).toString("hex")}`);
 }
 
+/** Where a file or folder waits on the server while others take its place. It is found there again. */
+export function asideOf(place: string, { id }: { id: string }): string {
+  return markedName(place, sha256(id).slice(0, 12));
+}
+
 /** With the same mark, the same name. */
-export function markedName(relative: string, mark: string): string {
+function markedName(relative: string, mark: string): string {
   const end = relative.lastIndexOf("/") + 1;
   const [folder, name] = [relative.slice(0, end), relative.slice(end)];
   const suffix = ` (conflict ${mark})`;

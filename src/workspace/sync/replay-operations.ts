@@ -2,7 +2,6 @@
 // file is moved there as it is, without sending it again; a trashed one may be deleted there.
 // Whatever no longer fits is left to the comparison of both sides, which keeps everything.
 
-import { sha256 } from "../../core/files/sha256";
 import type { SyncIssue } from "../../core/model/connection-view";
 import { isRecord } from "../../core/model/is-record";
 import { syncReply } from "../connection/sync-replies";
@@ -10,11 +9,10 @@ import { staysOnServer } from "./download";
 import { applyLocalCaseFolders } from "./folders/case-folders";
 import { isMissingRoute } from "./folders/folder-rows";
 import { inTurn } from "./in-turn";
-import { markedName } from "./put-aside";
+import { asideOf } from "./put-aside";
 import { finder } from "./remote-files";
 import type { ServerFileRow } from "./server-rows";
 import type { SyncMemory } from "./sync-memory";
-import type { FileBase } from "./sync-state";
 import { discardRequest, isRefusedFile, upload } from "./upload";
 import type { RunningCycle } from "./running-cycle";
 import type { BothSides, LocalEntry } from "./workspace-sync";
@@ -30,7 +28,8 @@ export async function applyLocalOperations(
   sides: BothSides,
 ): Promise<Replayed> {
   const { memory, waiting } = cycle;
-  await applyLocalCaseFolders(cycle, sides);
+  // A server that lists its folders has renamed them already.
+  if (!cycle.serverKnowsFolders) await applyLocalCaseFolders(cycle, sides);
   const replayed: Replayed = { authorized: new Set(), issues: [] };
   const moves = movesToMake(cycle, sides, replayed);
   memory.save();
@@ -91,7 +90,13 @@ async function makeRoomThere(
   for (const path of trashed) {
     if (!names.has(path.toLowerCase())) continue;
     cycle.assertLocalCommit();
-    await removeThere(cycle, remote.get(path)!);
+    try {
+      await removeThere(cycle, remote.get(path)!);
+    } catch (error) {
+      if (!isRefusedFile(error)) throw error;
+      cycle.waiting.addInDoubt(path, error);
+      continue;
+    }
     remote.delete(path);
     cycle.memory.save();
   }
@@ -113,11 +118,6 @@ export function takeOverDoneMoves({ memory }: RunningCycle, { local, remote }: B
     memory.follow(source, row.path, isOnlyMoved ? row.revision : undefined);
     if (row.path !== away.to) memory.noteAway(row.path, { to: away.to });
   }
-}
-
-/** Where a file waits on the server while others take its place. It is found there again. */
-function asideOf(place: string, { id }: FileBase): string {
-  return markedName(place, sha256(id).slice(0, 12));
 }
 
 type Move = {

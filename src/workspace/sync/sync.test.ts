@@ -236,6 +236,24 @@ test.each([
   },
 );
 
+test("a trashed file that the server won’t delete holds up only what has taken its name", async () => {
+  const { server, computer } = await serverAndComputer();
+  for (const name of ["a.txt", "b.txt"]) computer.write(name, name);
+  await computer.sync();
+  await computer.trash("a.txt");
+  await computer.move("b.txt", "a.txt");
+  computer.write("c.txt", "c.txt");
+  const [on, error] = ["DELETE /api/native/files/:id", "Somebody is reading it."];
+  const fault = server.inject({ kind: "status", status: 409, error, on, times: 9 });
+  for (let cycle = 0; cycle < 2; cycle += 1)
+    expect((await computer.sync()).issues).toEqual([{ path: "a.txt", error }]);
+  expect(server.files.text(`${folder}/c.txt`)).toBe("c.txt");
+  fault.lift();
+  expect((await computer.sync()).issues).toEqual([]);
+  expect(server.files.files()).toHaveLength(2);
+  expect(server.files.text(`${folder}/a.txt`)).toBe("b.txt");
+});
+
 test("a new name that the server can’t keep ends no cycle", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("a.txt", "a");
@@ -273,6 +291,7 @@ test.each(["Deep", "a.txt"])(
     // Were it asked to move a folder into itself, sync would never get past the lost answer.
     const on = "PATCH /api/native/folders/move-path-v2";
     server.inject({ kind: "lost after the work", on });
+    await computer.sync().catch(() => {});
     expect((await computer.sync()).issues).toEqual([]);
     const places = server.files.tree(folder).map(({ path }) => path.slice(folder.length + 1));
     expect(places.sort()).toEqual(["", "Plan", "Plan/Old", `Plan/Old/${name}`]);

@@ -65,7 +65,7 @@ function isSameVersion(row: ServerFileRow | undefined, base: FileBase): boolean 
   return row?.id === base.id && row.revision === base.revision;
 }
 
-/** Renames folders on the server that were renamed here. */
+/** Renames folders on the server that were renamed here, where it doesn’t list any. */
 export async function applyLocalCaseFolders(cycle: RunningCycle, sides: BothSides): Promise<void> {
   const { memory } = cycle;
   const changes = new Map<string, FolderChange & { files: string[] }>();
@@ -78,8 +78,6 @@ export async function applyLocalCaseFolders(cycle: RunningCycle, sides: BothSide
   }
   for (const { source, destination, files } of changes.values()) {
     if (!files.some((file) => sides.remote.has(file))) continue;
-    // Otherwise the folder itself has told where it belongs, and its files follow one by one.
-    if (cycle.serverKnowsFolders && !isWholeCaseRename(cycle, sides, source, destination)) continue;
     const known = [...memory.files.keys()].filter((file) => isWithin(file, source));
     if (known.length > mostFiles)
       cycle.waiting.addInDoubt(
@@ -97,7 +95,7 @@ export async function applyLocalCaseFolders(cycle: RunningCycle, sides: BothSide
   }
 }
 
-async function renameFolderThere(
+export async function renameFolderThere(
   cycle: RunningCycle,
   { remote }: BothSides,
   { source, destination }: FolderChange,

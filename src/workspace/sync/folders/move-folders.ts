@@ -2,8 +2,9 @@
 // nothing in them is sent again. A folder is known by its proof here and by its id there.
 // Where both sides have moved it, the server's place counts.
 //
-// A folder that can't move as a whole, because its new place is taken or lies in itself, is
-// dissolved: its files go one by one, and what both sides call by the same name becomes one folder.
+// Where folders stand in each other's way, such as two that exchange their names, one goes aside
+// first. A folder whose new place is taken by anything else is dissolved: its files go one by one, and
+// what both sides call by the same name becomes one folder.
 
 import path from "node:path";
 import { mayChange } from "../../../core/files/may-change";
@@ -15,14 +16,16 @@ import { isAtOrBelow, isSyncedAs } from "../../sync-rules";
 import { downloadBeside, staysOnServer } from "../download";
 import { isTooLongHere } from "../name-length";
 import { aboutOneEntry, asFileAction, isAboutOneEntry } from "../one-entry";
+import { asideOf } from "../put-aside";
 import { finder, listFilesAnew } from "../remote-files";
-import type { FolderMoveRequest, ServerFileRow } from "../server-rows";
+import type { FolderMoveRequest, FolderRow, ServerFileRow } from "../server-rows";
 import type { SyncMemory } from "../sync-memory";
 import type { FileBase } from "../sync-state";
+import { isRefusedFile } from "../upload";
 import { WaitingPlaces } from "../waiting-places";
 import type { RunningCycle } from "../running-cycle";
 import type { LocalEntry } from "../workspace-sync";
-import { isWholeCaseRename, type FolderChange } from "./case-folders";
+import { isWholeCaseRename, renameFolderThere, type FolderChange } from "./case-folders";
 import {
   isWithin,
   moveAlong,
@@ -33,10 +36,17 @@ import {
   rebased,
   selectedRoot,
   selectedRows,
+  workspaceRows,
   type FolderContext,
 } from "./folder-context";
 import { canonicalFolderMoveRequest, verifyFolderMoveReceipt } from "./folder-move-request";
-import { createRemote, caseOnly, isMissingRoute, readSyncFolders } from "./folder-rows";
+import {
+  caseOnly,
+  createRemote,
+  isMissingRoute,
+  moveEmptyFolderThere,
+  readSyncFolders,
+} from "./folder-rows";
 import { byDepth, isSelectedTree, localFolderList } from "./local-folders";
 
 /** A folder that both sides have, with its places: as saved, here and on the server. */
@@ -82,7 +92,7 @@ function waitingFolders(context: FolderContext, folders: MovedFolder[]): Waiting
   for (const { saved, here, there } of folders) {
     if (here === undefined || here === there || waiting.has(here)) continue;
     if (there === saved && cycle.serverFolderMoveServerTime !== null) continue;
-    else if (there === saved && isLeftForLater(context, { saved, here })) continue;
+    else if (there === saved && isSimpleMove(context, saved, here)) continue;
     else if (there === saved)
       waiting.addInDoubt(
         here,
@@ -131,27 +141,29 @@ function nextStep(context: FolderContext): (() => Promise<void> | void) | undefi
     return () =>
       moveHere(context, { saved: other.source, here: other.source, there: other.destination });
   const folders = all.filter((folder) => !placesOf(folder).some((place) => waiting.has(place)));
-  const blocked: MovedFolder[] = [];
-  const later: { saved: string; here: string }[] = [];
+  const aside = (saved: string) => asideOf(saved, context.cycle.memory.folders.get(saved)!);
+  // It has left its place on both sides. Perhaps the server has it aside, and its answer was lost, or
+  // another folder stands there now, which is saved under that place.
+  const left = folders.find(
+    ({ saved, here, there }) =>
+      here !== saved &&
+      there !== saved &&
+      (there === aside(saved) || context.here.has(saved) || context.there.has(saved)),
+  );
+  if (left) return () => settle(context, { source: left.saved, destination: aside(left.saved) });
+  /** By where they stand on the side that has to follow, and where they go there. */
+  const blockedThere: Blocked[] = [];
+  const blockedHere: Blocked[] = [];
   for (const folder of folders.toSorted((one, other) => byDepth(one.saved, other.saved))) {
     const { saved, here, there } = folder;
     if (there !== saved || here === undefined || here === saved) continue;
-    const goesAlong = later.some(
-      (parent) =>
-        isWithin(saved, parent.saved) && here === rebased(saved, parent.saved, parent.here),
-    );
-    if (goesAlong) continue;
     const isStuck =
       isWithin(here.toLowerCase(), saved.toLowerCase()) ||
       isTakenThere(context, saved, here) ||
-      !isSelectedTree(context.cycle, here);
-    if (isStuck) blocked.push(folder);
-    else if (isLeftForLater(context, { saved, here }))
-      // Files move before it, and perhaps into another folder that has its name by now.
-      if (context.here.has(saved)) blocked.push(folder);
-      else later.push({ saved, here });
-    else if (waitsForParent(folders, here)) blocked.push(folder);
-    else return () => moveThere(context, saved, here);
+      !isSelectedTree(context.cycle, here) ||
+      waitsForParent(folders, here);
+    if (!isStuck) return () => moveThere(context, saved, here);
+    blockedThere.push({ saved, source: saved, destination: here });
   }
   for (const folder of folders.toSorted((one, other) => byDepth(one.there, other.there))) {
     const { saved, here, there } = folder;
@@ -165,11 +177,32 @@ function nextStep(context: FolderContext): (() => Promise<void> | void) | undefi
       ![saved, here, there].every((place) => isSelectedTree(context.cycle, place)) ||
       isTakenHere(context, here, there) ||
       parentPaths(there).some((parent) => isElsewhere(folders, parent));
-    if (isStuck) blocked.push(folder);
-    else return () => moveHere(context, { saved, here, there });
+    if (!isStuck) return () => moveHere(context, { saved, here, there });
+    blockedHere.push({ saved, source: here, destination: there });
   }
-  const [first] = blocked;
+  const mayStepAside = ({ source, destination }: Blocked) =>
+    isSelectedTree(context.cycle, source) && isSelectedTree(context.cycle, destination);
+  const inTheWayThere = blockedThere.filter(mayStepAside).find(isInTheWayOf(blockedThere));
+  if (inTheWayThere)
+    return () => moveThere(context, inTheWayThere.saved, aside(inTheWayThere.saved));
+  const inTheWayHere = blockedHere
+    .filter((folder) => mayStepAside(folder) && !isLibraryFolder(folder.source))
+    .find(isInTheWayOf(blockedHere));
+  if (inTheWayHere) {
+    const { saved, source } = inTheWayHere;
+    return () => moveHere(context, { saved, here: source, there: aside(saved) });
+  }
+  const [first] = [...blockedThere, ...blockedHere];
   return first && (() => dissolve(context, first));
+}
+
+/** A folder that can't go to its new place now. */
+type Blocked = { saved: string; source: string; destination: string };
+
+/** Whether a folder stands where one of these has to go, or itself. */
+function isInTheWayOf(blocked: readonly Blocked[]) {
+  const places = blocked.map(({ destination }) => destination.toLowerCase());
+  return ({ source }: Blocked) => places.some((place) => isAtOrBelow(place, source.toLowerCase()));
 }
 
 /** Two folders made by the same name in another letter case are one. The server's spelling counts. */
@@ -199,26 +232,9 @@ function movedFolders({ cycle, here, there }: FolderContext): MovedFolder[] {
   return moved;
 }
 
-/** Empty folders follow later, and so do those whose name only changed its letter case. */
-function isLeftForLater(
-  context: FolderContext,
-  { saved, here }: { saved: string; here: string },
-): boolean {
-  const { cycle, sides } = context;
-  const byProof = placesByProof(context.here);
-  const byId = placesById(context.there);
-  for (const [other, receipt] of cycle.memory.folders) {
-    const place = byProof.get(proofKey(receipt));
-    if (isWithin(other, saved)) {
-      const goesAlong = place === rebased(other, saved, here) && byId.get(receipt.id) === other;
-      if (!goesAlong) return false;
-    } else if (place !== undefined && isWithin(place, here)) return false;
-  }
-  const hasFiles =
-    hasAnyWithin(sides.remote, saved) ||
-    hasAnyWithin(cycle.memory.files, saved) ||
-    hasAnyWithin(sides.local, here);
-  return !hasFiles || isWholeCaseRename(cycle, sides, saved, here);
+/** Also a server that moves no files with their folders can follow. */
+function isSimpleMove({ cycle, sides }: FolderContext, saved: string, here: string): boolean {
+  return !hasAnyWithin(sides.remote, saved) || isWholeCaseRename(cycle, sides, saved, here);
 }
 
 export function hasAnyWithin(files: ReadonlyMap<string, unknown>, folder: string): boolean {
@@ -263,6 +279,13 @@ async function moveThere(
 ): Promise<void> {
   const { cycle, sides, there } = context;
   const destinationParentId = await parentThere(context, destination);
+  if (!hasAnyWithin(sides.remote, source))
+    return moveEmptyThere(context, { source, destination, destinationParentId });
+  if (isWholeCaseRename(cycle, sides, source, destination)) {
+    await renameFolderThere(cycle, sides, { source, destination });
+    context.there = selectedRows(cycle, await readSyncFolders(cycle));
+    return;
+  }
   const { id: folderId, parentId: sourceParentId } = there.get(source)!;
   const isMoved = (path: string) => isAtOrBelow(path, source);
   let request: FolderMoveRequest;
@@ -288,6 +311,34 @@ async function moveThere(
     return dissolve(context, { saved: source });
   }
   await sendMove(context, request);
+}
+
+async function moveEmptyThere(
+  context: FolderContext,
+  {
+    source,
+    destination,
+    destinationParentId,
+  }: { source: string; destination: string; destinationParentId: string },
+): Promise<void> {
+  const { cycle, there } = context;
+  const tree = [...there].filter(([path]) => isAtOrBelow(path, source));
+  let rows: FolderRow[];
+  try {
+    rows = await moveEmptyFolderThere(cycle, {
+      source: cycle.serverPath(source),
+      destination: cycle.serverPath(destination),
+      folder: there.get(source)!,
+      destinationParentId,
+      tree: tree.map(([, row]) => row),
+    });
+  } catch (error) {
+    if (!isRefusedFile(error)) throw error;
+    return dissolve(context, { saved: source }); // it is made anew
+  }
+  for (const [path] of tree) there.delete(path);
+  for (const [path, row] of workspaceRows(cycle, rows)) there.set(path, row);
+  settle(context, { source, destination });
 }
 
 /** The server's folder around a place, made where it is missing. */
@@ -528,7 +579,7 @@ export function hasOnlyMoved(
 }
 
 /** Of its files it is noted where they are now, and they go one by one. */
-function dissolve({ cycle, dissolved }: FolderContext, { saved }: Pick<MovedFolder, "saved">) {
+function dissolve({ cycle, dissolved }: FolderContext, { saved }: Pick<Blocked, "saved">) {
   const { folders } = cycle.memory;
   dissolved.set(saved, folders.get(saved)!);
   folders.delete(saved);

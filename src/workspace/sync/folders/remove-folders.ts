@@ -95,11 +95,17 @@ export async function finishWorkspaceFolders(context: FolderContext): Promise<vo
   for (const relative of inTurn(removedHere.keys())) await removeThere(context, relative, files);
 }
 
-async function removeHere({ cycle, there, removedThere }: FolderContext, relative: string) {
-  const { memory, options, root } = cycle;
-  cycle.assertLocalCommit();
+async function removeHere(context: FolderContext, relative: string) {
+  const { memory } = context.cycle;
+  await removeIfEmpty(context, relative);
+  // Where something is in it after all, it stays as a new folder.
   memory.folders.delete(relative);
   memory.save();
+}
+
+async function removeIfEmpty({ cycle, there, removedThere }: FolderContext, relative: string) {
+  const { options, root } = cycle;
+  cycle.assertLocalCommit();
   const folder = safePath(root, relative);
   const { identity } = removedThere.get(relative)!;
   const status = lstatSync(folder, { bigint: true, throwIfNoEntry: false });
@@ -111,7 +117,6 @@ async function removeHere({ cycle, there, removedThere }: FolderContext, relativ
   try {
     await asFileAction(cycle, (check) => localDirectoryRemove(relative, expected, check));
   } catch (error) {
-    // Something is in it after all: it stays, as a new folder.
     if (!isAboutOneEntry(error)) throw error;
   }
 }

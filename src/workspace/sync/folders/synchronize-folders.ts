@@ -6,23 +6,20 @@ import path from "node:path";
 import { mayChange } from "../../../core/files/may-change";
 import { safePath } from "../../../core/files/safe-path";
 import { isLibraryFolder } from "../../../core/model/workspace-path";
-import { isAtOrBelow } from "../../sync-rules";
 import { aboutOneEntry, isAboutOneEntry } from "../one-entry";
 import type { FolderReceipt } from "../sync-state";
 import type { LocalEntry } from "../workspace-sync";
 import { directoryStamp, type DirectoryStamp } from "./directory-generation";
 import {
-  moveAlong,
   parentOf,
   parentPaths,
   placesById,
   proofKey,
-  rebased,
   selectedRoot,
   selectedRows,
   type FolderContext,
 } from "./folder-context";
-import { createRemote, moveEmptyFolderThere, readSyncFolders } from "./folder-rows";
+import { createRemote, readSyncFolders } from "./folder-rows";
 import {
   areStillThere,
   byDepth,
@@ -30,7 +27,7 @@ import {
   isSelectedTree,
   localFolderList,
 } from "./local-folders";
-import { hasAnyWithin, makeFolderHere, parentThere } from "./move-folders";
+import { makeFolderHere, parentThere } from "./move-folders";
 import { noteRoot, replaceReceipts } from "./prepare-folders";
 
 export async function synchronizeWorkspaceFolders(context: FolderContext): Promise<void> {
@@ -96,7 +93,6 @@ async function makeFoldersThere(context: FolderContext): Promise<void> {
         continue;
       }
     } else if (receipt && !dissolved.has(place!)) {
-      if (await moveEmptyThere(context, place!, relative)) continue;
       // Made anew at its new place, it goes from the old one.
       dissolved.set(place!, receipt);
       folders.delete(place!);
@@ -124,33 +120,6 @@ function foldersWithNews({ cycle, sides, here }: FolderContext): (folder: string
     return new Set(news.flatMap(([relative]) => parentPaths(relative)));
   };
   return (folder) => (filled ??= find()).has(folder);
-}
-
-/** False for a folder that can't move as it is. */
-async function moveEmptyThere(
-  context: FolderContext,
-  source: string,
-  destination: string,
-): Promise<boolean> {
-  const { cycle, here, there, sides } = context;
-  const isMoved = (path: string) => isAtOrBelow(path, source);
-  const tree = [...there].filter(([path]) => isMoved(path));
-  const isWhole = tree.every(([path]) => here.has(rebased(path, source, destination)));
-  const isSelected = isSelectedTree(cycle, source) && isSelectedTree(cycle, destination);
-  if (!isWhole || !isSelected || hasAnyWithin(sides.remote, source)) return false;
-  const destinationParentId = await parentThere(context, destination);
-  const rows = await moveEmptyFolderThere(cycle, {
-    source: cycle.serverPath(source),
-    destination: cycle.serverPath(destination),
-    folder: there.get(source)!,
-    destinationParentId,
-    tree: tree.map(([, row]) => row),
-  });
-  for (const [path] of tree) there.delete(path);
-  const start = cycle.serverPath("").length + 1;
-  for (const row of rows) there.set(row.path.slice(start), row);
-  moveAlong(source, destination, cycle.memory.folders);
-  return true;
 }
 
 async function makeFoldersHere({
