@@ -24,7 +24,7 @@ import { looksLikeWordXml } from "./core/office/xml/looks-like-word-xml";
 import type { PictureTools } from "./core/services/conversions";
 import type { Services } from "./core/services/services";
 import { DocumentStore } from "./core/store/document-store";
-import { retireToVersions } from "./core/store/version-history";
+import { hashesOfVersions, retireToVersions } from "./core/store/version-history";
 import { askToKeep, mayCopyTo } from "./core/commands/keep-here";
 import { decodeDelimited, parseDelimited } from "./conversions/workbooks/delimited/parse-delimited";
 import { readDelimited } from "./conversions/workbooks/delimited/read-delimited";
@@ -232,6 +232,7 @@ function buildConnection(
       trash: () => actions().trash(),
       isOpen: (file) => isOpen(sessions, [file]),
       keepVersion: (...file) => retireToVersions(recoveryDirectory, ...file),
+      earlierVersions: (file) => hashesOfVersions({ recoveryDirectory, workspace }, file),
     },
     ...asked,
   });

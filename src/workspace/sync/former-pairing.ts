@@ -4,6 +4,7 @@
 
 import { readdirSync, statSync } from "node:fs";
 import path from "node:path";
+import { safePath } from "../../core/files/safe-path";
 import { takeTurns } from "../turns";
 import { staysOnServer } from "./download";
 import { checkReceipts } from "./folders/prepare-folders";
@@ -49,18 +50,49 @@ export async function followFormerFiles(
   const isNewHere = ([path]: [string, unknown]) =>
     modeFor(path) === "two-way" && ![former, files, remote].some((table) => table.has(path));
   const gone = [...former].filter(([path]) => !local.has(path));
+  const newHere = [...local].filter(isNewHere);
   const turn = takeTurns(cycle.assertOpen, 100);
-  const moved = await movedFiles(gone, [...local].filter(isNewHere), turn);
+  const moved = await movedFiles(gone, newHere, turn);
+  const places = new Set(moved.values());
+  const edited = await editedFiles(cycle, {
+    gone: gone.filter(([path]) => !moved.has(path)),
+    newHere: newHere.map(([path]) => path).filter((path) => !places.has(path)),
+  });
   for (const [path, { id, revision, hash }] of former) {
     const row = rows.get(id);
     const entry = local.get(path);
     if (!row || files.has(path)) continue;
+    const to = moved.get(path) ?? edited.get(path);
+    // Where only the server's text is newer, `noteMovesOutside` first looks twice.
+    const isSure = row.revision === revision || edited.has(path);
     // Whatever both have at the new place is compared there.
-    if (row.path === path && moved.has(path)) files.set(path, { id, revision: 0, hash });
-    // Under another pairing, an id alone may mean another file.
-    if (row.path !== path && entry && (await isSameContent(cycle, row, { path, ...entry })))
-      files.set(path, { id, revision, hash: entry.hash });
+    if (row.path === path && to !== undefined)
+      files.set(path, { id, revision: 0, hash, ...(isSure && { away: { to } }) });
+    // Under another pairing, an id alone may mean another file. What was edited here is no longer as long.
+    const size = entry?.hash === hash ? entry.size : row.size;
+    const known = { path, hash, size: size ?? 0 };
+    if (row.path !== path && entry && (await isSameContent(cycle, row, known)))
+      files.set(path, { id, revision, hash });
   }
+}
+
+/** Where files stand that people have moved and edited: what both sides had is an earlier version there. */
+async function editedFiles(
+  { config, options, assertOpen }: RunningCycle,
+  { gone, newHere }: { gone: [path: string, base: FileBase][]; newHere: string[] },
+): Promise<Map<string, string>> {
+  const places = new Map<string, string>();
+  const left = new Map(gone.map(([path, { hash }]) => [hash, path]));
+  const turn = takeTurns(assertOpen);
+  for (const place of left.size > 0 ? newHere : []) {
+    await turn();
+    const versions = options.earlierVersions?.(safePath(config.root, place)) ?? [];
+    const hash = versions.find((version) => left.has(version));
+    if (hash === undefined) continue;
+    places.set(left.get(hash)!, place);
+    left.delete(hash);
+  }
+  return places;
 }
 
 /**

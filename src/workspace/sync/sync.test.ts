@@ -937,6 +937,31 @@ test("what one side has removed while not paired comes back, and that is told on
   expect(server.files.text(`${folder}/b.txt`)).toBe("b");
 });
 
+test("a file that was moved and edited while not paired stays one", async () => {
+  const { server, computer } = await serverAndComputer();
+  for (const name of ["a", "b", "c"]) computer.write(`Notes/${name}.txt`, `first ${name}`);
+  await computer.sync();
+  server.pairing.disconnect(computer.deviceId);
+  computer.unpair();
+  computer.save("Notes/a.txt", "newest a");
+  await computer.move("Notes/a.txt", "a.txt");
+  await computer.move("Notes/b.txt", "Notes/renamed.txt");
+  for (const text of ["newer b", "newest b"]) computer.save("Notes/renamed.txt", text);
+  server.files.save(`${folder}/Notes/c.txt`, "written elsewhere");
+  computer.pairAgain(server);
+  for (let cycle = 0; cycle < 3; cycle += 1)
+    expect(await computer.sync()).toMatchObject({ issues: [], news: [] });
+  const all = {
+    "a.txt": "newest a",
+    "Notes/c.txt": "written elsewhere",
+    "Notes/renamed.txt": "newest b",
+  };
+  expect(computer.contents()).toEqual({ Notes: null, ...all });
+  for (const [name, text] of Object.entries(all))
+    expect(server.files.text(`${folder}/${name}`)).toBe(text);
+  expect(server.files.files()).toHaveLength(3);
+});
+
 test("a folder that was renamed while not paired stays one, whoever edits its files", async () => {
   const { server, computer } = await serverAndComputer();
   for (const name of ["a", "b", "c"]) computer.write(`Plan/${name}.txt`, name);

@@ -13,6 +13,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import path from "node:path";
+import { sha256 } from "../../../core/files/sha256";
 import type { ConnectionSettings, SyncRule } from "../../../core/model/connection-view";
 import type { TrashList, WorkspaceActionRequest } from "../../../core/model/workspace-files";
 import type {
@@ -20,7 +21,11 @@ import type {
   RuledMove,
   WorkspaceMutation,
 } from "../../../core/services/workspace";
-import { readVersionEntries, retireToVersions } from "../../../core/store/version-history";
+import {
+  hashesOfVersions,
+  readVersionEntries,
+  retireToVersions,
+} from "../../../core/store/version-history";
 import type { TestServer } from "../../../testing/server/test-server";
 import { httpsClients } from "../../connection/https-client";
 import { syncRoute, type NetworkInterfaces } from "../../connection/network-route";
@@ -104,6 +109,8 @@ export class Computer {
       localRemove: (...change) => this.#actions.retireRemoteEntry(...change),
       trash: () => this.#actions.trash(),
       keepVersion: (...file) => retireToVersions(recoveryDirectory, ...file),
+      earlierVersions: (file) =>
+        hashesOfVersions({ recoveryDirectory, workspace: this.workspace }, file),
     };
     mkdirSync(recoveryDirectory, { recursive: true });
     this.#actions = new WorkspaceActions(
@@ -192,6 +199,15 @@ export class Computer {
     const place = this.#place(relative);
     if (existsSync(place)) this.versions.push(readFileSync(place, "utf8"));
     mkdirSync(path.dirname(place), { recursive: true });
+    writeFileSync(place, text);
+  }
+
+  /** As the application does it: what was there becomes an earlier version. */
+  save(relative: string, text: string): void {
+    const place = this.#place(relative);
+    const before = readFileSync(place);
+    const known = { sha256: sha256(before), bytes: before.length, stamp: lstatSync(place) };
+    retireToVersions(this.#recoveryDirectory, place, known);
     writeFileSync(place, text);
   }
 
