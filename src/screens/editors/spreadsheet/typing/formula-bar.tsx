@@ -7,6 +7,7 @@ import type { SheetValues } from "../values/sheet-values";
 import { AllowedValues } from "./allowed-values";
 import { CellText } from "./cell-editor";
 import { misreadDecimal } from "./decimal-signs";
+import { misreadFormat } from "./formats-in-formulas";
 import { misreadThousand } from "./thousands-in-formulas";
 
 export function FormulaBar() {
@@ -51,7 +52,7 @@ function saidOf(values: SheetValues, address: string) {
 
 /** What an author who wrote it as in cells wouldn't expect; mostly the empty text. */
 function misreadNumber(formula: string): string {
-  return misreadDecimal(formula) || misreadThousand(formula);
+  return misreadDecimal(formula) || misreadThousand(formula) || misreadFormat(formula);
 }
 
 function remark(text: string, isError = false) {
