@@ -6,6 +6,7 @@ import {
   statSync,
   symlinkSync,
   truncateSync,
+  utimesSync,
   writeFileSync,
 } from "node:fs";
 import path from "node:path";
@@ -127,6 +128,19 @@ test("a photo is shown upright, and saved as it was", async () => {
   await expect(library.photo(row!.key)).rejects.toThrow("This file changed");
 });
 
+test("a photo that another program has turned gets a new picture, whatever its date", async () => {
+  const { library, folder, add } = contentLibrary();
+  const picture = async () => {
+    utimesSync(path.join(folder, "Pier.jpg"), 1, 1);
+    const [row] = (await library.localPhotos()).rows;
+    return library.thumbnail(row!.key);
+  };
+  add("Pier.jpg", phonePhoto);
+  const before = await picture();
+  add("Pier.jpg", await painted.clone().withMetadata({ orientation: 8 }).jpeg().toBuffer());
+  expect(await picture()).not.toEqual(before);
+});
+
 test("imported photos are named after their content, and replace nothing", async () => {
   const { library, workspace, folder, add } = contentLibrary();
   const camera = path.join(workspace, "camera");
@@ -135,14 +149,14 @@ test("imported photos are named after their content, and replace nothing", async
     writeFileSync(path.join(camera, name), bytes);
     return path.join(camera, name);
   };
-  add("IMG.jpg", "the user's own");
+  add("IMG.JPG", "the user's own");
   const files = [file("IMG.jpg", phonePhoto), file("Sea. .jpeg", png)];
   expect(await library.importPhotos(files)).toMatchObject({
     page: { rows: { length: 3 } },
     refused: "",
   });
-  expect(readdirSync(folder).sort()).toEqual(["IMG (2).jpg", "IMG.jpg", "Sea.png"]);
-  expect(readFileSync(path.join(folder, "IMG.jpg"), "utf8")).toBe("the user's own");
+  expect(readdirSync(folder).sort()).toEqual(["IMG (2).jpg", "IMG.JPG", "Sea.png"]);
+  expect(readFileSync(path.join(folder, "IMG.JPG"), "utf8")).toBe("the user's own");
   expect(statSync(path.join(folder, "Sea.png")).nlink).toBe(1);
 
   const asked: string[] = [];

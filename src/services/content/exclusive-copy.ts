@@ -1,7 +1,7 @@
 // Writes a copy that appears under its name all at once, whole, and never in place of another
 // file, whoever else writes into the folder meanwhile.
 
-import { link, open, rm } from "node:fs/promises";
+import { link, open, readdir, rm } from "node:fs/promises";
 import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { syncFolder } from "../../core/files/sync-folder";
@@ -48,14 +48,19 @@ type Place = Pick<path.ParsedPath, "name" | "ext"> & {
   mayMake: (copy: string) => Promise<boolean>;
 };
 
-/** A link, unlike a renamed file, replaces nothing. */
+/**
+ * A link, unlike a renamed file, replaces nothing. Where cameras write IMG_1.JPG, IMG_1.jpg is
+ * taken, too: no other computer could have both.
+ */
 async function publish(
   temporary: string,
   { folder, name, ext, mayMake }: Place,
 ): Promise<string | undefined> {
+  const taken = new Set((await readdir(folder)).map((other) => other.toLowerCase()));
   for (let number = 1; number <= mostNumbers; number += 1) {
-    const copy = path.join(folder, number === 1 ? name + ext : `${name} (${number})${ext}`);
-    if (entryAt(copy)) continue;
+    const numbered = number === 1 ? name + ext : `${name} (${number})${ext}`;
+    if (taken.has(numbered.toLowerCase())) continue;
+    const copy = path.join(folder, numbered);
     if (!(await mayMake(copy))) return undefined;
     try {
       await link(temporary, copy);

@@ -1,14 +1,13 @@
 // Photos on this computer: the Photos folder of the workspace, and single files that the user
 // opens from elsewhere. They need no server and belong to no account.
 
-import type { Stats } from "node:fs";
 import { readdir } from "node:fs/promises";
 import path from "node:path";
 import { setImmediate as othersTurn } from "node:timers/promises";
 import { entryAt } from "../../core/files/entry-at";
 import { explained } from "../../core/files/explained";
 import { makeFolder } from "../../core/files/make-folder";
-import { readRegularFile } from "../../core/files/read-regular-file";
+import { readRegularFile, type FileStamp } from "../../core/files/read-regular-file";
 import { sha256 } from "../../core/files/sha256";
 import { userLanguage } from "../../core/model/user-language";
 import { takeTurns } from "../../workspace/turns";
@@ -24,10 +23,7 @@ const mostImportedBytes = 100 * 1024 * 1024;
 const mostImportedPixels = 128_000_000;
 
 /** A file as it was when it was listed or picked. */
-export type LocalItem = { filename: string; name: string } & Pick<
-  Stats,
-  "size" | "mtimeMs" | "ino" | "dev"
->;
+export type LocalItem = { filename: string; name: string } & FileStamp;
 
 type LocalPage = { items: LocalItem[]; more: boolean };
 
@@ -71,13 +67,16 @@ const byName = new Intl.Collator(userLanguage, { numeric: true });
 export function localItem(filename: string): LocalItem | undefined {
   const found = entryAt(filename);
   if (!found?.isFile() || found.size > largestFile) return undefined;
-  const { size, mtimeMs, ino, dev } = found;
-  return { filename, name: path.basename(filename), size, mtimeMs, ino, dev };
+  const { size, mtimeMs, ctimeMs, ino, dev } = found;
+  return { filename, name: path.basename(filename), size, mtimeMs, ctimeMs, ino, dev };
 }
 
-/** Another one once the file has changed. */
-export function localKey({ filename, size, mtimeMs }: LocalItem): string {
-  return `local:${sha256([filename, size, mtimeMs].join(":"))}`;
+/**
+ * Another one once the file has changed. Programs that turn a photo often change a single byte of
+ * it, and leave the date at which it was taken.
+ */
+export function localKey({ filename, size, mtimeMs, ctimeMs }: LocalItem): string {
+  return `local:${sha256([filename, size, mtimeMs, ctimeMs].join(":"))}`;
 }
 
 export function readLocal(item: LocalItem): Uint8Array {
