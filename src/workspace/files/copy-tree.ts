@@ -3,7 +3,7 @@
 // the one around it, so that nobody who puts a link in its place can lead the files elsewhere.
 
 import { createHash } from "node:crypto";
-import { constants, type BigIntStats } from "node:fs";
+import { constants, statfsSync, type BigIntStats } from "node:fs";
 import { open } from "node:fs/promises";
 import path from "node:path";
 import { explainedRead } from "../../core/files/explained";
@@ -27,10 +27,11 @@ type CopyOptions = {
 };
 
 export async function copyTree(
-  { top, entries }: EntryTree,
+  { top, entries, size }: EntryTree,
   target: string,
   { check, onBegin, hash }: CopyOptions,
 ): Promise<void> {
+  assertRoom(path.dirname(target), size);
   const chunk = Buffer.allocUnsafeSlow(chunkSize);
   /** The new folders around the next entry. */
   const around: { below: string; folder: OpenFolder }[] = [];
@@ -57,6 +58,14 @@ export async function copyTree(
   } finally {
     for (const { folder } of around) folder.close();
   }
+}
+
+/** Else the beginning of the copy would fill the disk, and stay in the Trash. */
+function assertRoom(folder: string, size: number) {
+  const { blocks, bavail, bsize } = statfsSync(folder);
+  const isKnown = blocks > 0; // some network disks don't tell
+  if (isKnown && size > bavail * bsize)
+    throw new Error("The disk has no room for this copy. Your files are preserved.");
 }
 
 type FileCopyOptions = Pick<CopyOptions, "check" | "hash"> & {

@@ -24,6 +24,8 @@ export type EntryTree = {
   top: string;
   /** Each folder comes before what is in it. */
   entries: TreeEntry[];
+  /** Of all its files together, in bytes. */
+  size: number;
   /** The hidden folders with earlier versions, by `below`. They go along, but aren't entries. */
   saves: string[];
 };
@@ -40,7 +42,7 @@ export async function walkTree(
   top: string,
   { paths, check, takesAnyName = false }: WalkOptions,
 ): Promise<EntryTree> {
-  const tree: EntryTree = { top, entries: [], saves: [] };
+  const tree: EntryTree = { top, entries: [], size: 0, saves: [] };
   const shown = paths.toSorted((one, other) => other.length - one.length)[0]!;
   const turn = takeTurns(check);
 
@@ -55,7 +57,10 @@ export async function walkTree(
       throw new Error("This folder contains links or unsupported entries. No files were moved.");
     const directory = status.isDirectory();
     tree.entries.push({ below, directory, stamp: entryStamp(status) });
-    if (!directory) return;
+    if (!directory) {
+      tree.size += Number(status.size);
+      return;
+    }
     for (const name of folderNames(top + below)) {
       const path = `${below}/${name}`;
       if (name.startsWith(".tamwick-save-")) tree.saves.push(path);

@@ -5,6 +5,7 @@ import {
   readdirSync,
   rmSync,
   symlinkSync,
+  truncateSync,
   writeFileSync,
 } from "node:fs";
 import path from "node:path";
@@ -249,6 +250,18 @@ test("a full disk is told as such, until there is room", async () => {
     await expect(perform("rename", "b.txt", { name: "d.txt" })).rejects.toThrow(isTold);
   });
   await perform("rename", "b.txt", { name: "d.txt" });
+});
+
+test("a copy for which there is no room is not begun", async () => {
+  const { start, at } = filesIn("Films/Regatta.mp4");
+  truncateSync(at("Films/Regatta.mp4"), 2 ** 43); // 8 TiB, which take up none by themselves
+  const { perform, actions } = start();
+  const refuse = (_: number, call: string) => {
+    if (call === "open") throw new Error("The copy was begun.");
+  };
+  const copy = () => perform("copy", "Films", { name: "Copies" });
+  await expect(atEachStep(refuse, copy)).rejects.toThrow("The disk has no room for this copy.");
+  expect((await actions.trash()).items).toEqual([]);
 });
 
 test("a file that may not be read is named where it can’t be copied", async () => {
