@@ -3,8 +3,9 @@
 import { cellName, parseCellRef } from "../../../formula/cell-address";
 import { safeZezavavFormula } from "../../../functions/formula-policy";
 import type { CellFormat, WorkbookModel, WorksheetCell } from "../../model/workbook-model";
-import { formatFromCode, isPercentFormat, numberFormatCode } from "../../formats/number-format";
+import { formatFromCode, isPercentFormat } from "../../formats/number-format";
 import { withEnteredCells, withUncheckedCells } from "./entered-cells";
+import { wholeDate } from "./short-date";
 import { typedFormat } from "./typed-format";
 import { type Typing, typedValue } from "./typed-value";
 import { emptiedCell } from "./with-cells";
@@ -74,26 +75,13 @@ function typedCell(model: WorkbookModel, sheetIndex: number, address: string, te
   const { cells = {} } = model.sheets[sheetIndex] ?? {};
   const before = cells[address];
   const { row, col } = parseCellRef(address)!;
-  const beside = [cells[cellName(row - 1, col)], cells[cellName(row, col - 1)]];
-  const typed = monthBeside(beside, text, before, model) ?? handTypedCell(text, before, model);
+  const above = cells[cellName(row - 1, col)];
+  const date = wholeDate(text, { before, above, left: cells[cellName(row, col - 1)] }, model);
+  const format = date && { ...before?.format, ...formatFromCode(date.code) };
+  const typed = date
+    ? parseCellInput(date.text, { ...before, format }, model)
+    : handTypedCell(text, before, model);
   return new Map([[address, typed]]);
-}
-
-/** Below Mar 26, which is a month, or right of it, Apr 26 is one too, and no day of this year. */
-function monthBeside(
-  beside: readonly (WorksheetCell | undefined)[],
-  text: string,
-  before: WorksheetCell | undefined,
-  typing: Typing,
-): WorksheetCell | undefined {
-  if (!/^\p{L}+\.?[ -]\d\d$/u.test(text)) return undefined;
-  const code = [before, ...beside]
-    .map((cell) => numberFormatCode(cell?.format ?? {}))
-    .find((code) => /^m{3,4}[- ]+y+$/i.test(code.replace(/\[[^\]]*\]|\\|;.*/g, "")));
-  if (!code) return undefined;
-  const format = { ...before?.format, ...formatFromCode(code) };
-  const month = parseCellInput(`1 ${text}`, { ...before, format }, typing);
-  return month.type === "number" ? month : undefined;
 }
 
 /** Nobody types the percent sign again where the cell shows it: 19 and 0.19 are both 19%. */
