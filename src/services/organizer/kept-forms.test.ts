@@ -28,6 +28,22 @@ test.each([false, true])(
   },
 );
 
+test("a form that is begun before the credential store is unlocked leaves the earlier one", async () => {
+  const office = computerForTest(await serverForTest());
+  const { connection, store } = office;
+  const { mediaClient } = connection;
+  await store.keepForm("contacts", form);
+  Object.assign(connection, { mediaClient: null, isPairingAwaited: true });
+  expect(await store.keptForm("contacts")).toBeNull();
+  const next = { ...form, item: { id: "", name: "Bert" } };
+  await store.keepForm("contacts", next);
+  Object.assign(connection, { mediaClient, isPairingAwaited: false });
+  await store.keepForm("contacts", next); // he types on
+  expect(await store.keptForm("contacts")).toEqual(next);
+  await store.keepForm("contacts", null);
+  expect(await store.keptForm("contacts")).toEqual(form);
+});
+
 test("nobody is asked for a refused password at each pause of the typing", async () => {
   const office = computerForTest(await serverForTest());
   office.vault.isLocked = true;

@@ -41,8 +41,8 @@ export class KeptForms {
   /** Nothing where no form waits, or the credential store is needed for it and locked. */
   async kept(kind: FormKind): Promise<FormInWork | null> {
     const file = this.#fileOf(kind);
-    if (!entryAt(file)) return null;
-    const kept = JSON.parse(readRegularFile(file).toString()) as KeptForm;
+    const kept = readKept(file);
+    if (!kept) return null;
     if ("form" in kept) return isFormOf(kind, kept.form) ? kept.form : null;
     if (this.#store.isLocked || this.#vault.refusal) return null;
     const form: unknown = JSON.parse(await this.#vault.unseal(Buffer.from(kept.sealed, "base64")));
@@ -54,10 +54,18 @@ export class KeptForms {
     return Buffer.from(await this.#vault.seal(JSON.stringify(form))).toString("base64");
   }
 
+  /** A form that waits for the credential store stays there. One that is begun meanwhile stands beside it. */
   #fileOf(kind: FormKind): string {
     if (!isKind(kind) && !settings.includes(kind)) throw new Error("Choose an organizer.");
-    return path.join(this.#folder, `organizer-form-${kind}.json`);
+    const file = path.join(this.#folder, `organizer-form-${kind}.json`);
+    const beside = path.join(this.#folder, `organizer-form-${kind}-next.json`);
+    const isWaiting = () => this.#store.isLocked && "sealed" in (readKept(file) ?? {});
+    return entryAt(beside) || isWaiting() ? beside : file;
   }
+}
+
+function readKept(file: string): KeptForm | undefined {
+  return entryAt(file) && (JSON.parse(readRegularFile(file).toString()) as KeptForm);
 }
 
 function isFormOf(kind: FormKind, form: unknown): form is FormInWork {
