@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { formatLanguage } from "./user-language";
+import { formatLanguage, languagesOfBrowsers } from "./user-language";
 
 test.each([
   [{ LANG: "de_AT.UTF-8" }, "de-AT"],
@@ -19,4 +19,15 @@ test("numbers are written as their own setting says, whatever dates look like", 
   expect(formatLanguage(environment, "LC_NUMERIC")).toBe("en-US");
   expect(formatLanguage({ ...environment, LC_NUMERIC: "de_CH" }, "LC_NUMERIC")).toBe("de-CH");
   expect(formatLanguage({ LANG: "fr_CH.UTF-8" }, "LC_NUMERIC")).toBe("de-CH"); // 1'250.50
+});
+
+test.each([
+  ["is_IS", "1.500,5"],
+  ["mk_MK", "1.500,5"],
+  ["ka_GE", "1 500,5"],
+  ["my_MM", "1,500.5"],
+])("browsers don't know the language of %s, and its numbers are written %s", (LANG, written) => {
+  const language = formatLanguage({ LANG }, "LC_NUMERIC")!;
+  expect(languagesOfBrowsers).toContain(new Intl.Locale(language).language);
+  expect((1500.5).toLocaleString(language).replace(/\s/, " ")).toBe(written);
 });

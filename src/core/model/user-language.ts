@@ -26,7 +26,7 @@ export function formatLanguage(
   if (category === "LC_TIME" && given === "en-DK") return "en-SE";
   // All Swiss write 1'250.50, and browsers give those who speak French a decimal comma.
   if (category === "LC_NUMERIC" && given === "fr-CH") return "de-CH";
-  return given && knownToBrowsers(given);
+  return given && knownToBrowsers(given, category === "LC_NUMERIC" ? likeNumbersIn : undefined);
 }
 
 export function languageOf(locale = ""): string | undefined {
@@ -34,14 +34,23 @@ export function languageOf(locale = ""): string | undefined {
   return /^[a-z]{2,3}(-[A-Z]{2})?$/.test(language) ? language : undefined;
 }
 
-/** Instead of any other, the one that most people speak in the same country: Spanish for Basques. */
-function knownToBrowsers(given: string): string {
+/**
+ * Instead of any other, the one that most people speak in the same country: Spanish for Basques.
+ * Days come before months nearly everywhere, where there is none.
+ */
+function knownToBrowsers(given: string, otherwise = (_: string) => "en-GB"): string {
   const { language, region } = new Intl.Locale(given);
   if (languagesOfBrowsers.has(language)) return given;
   if (!region) return "en-US";
   const neighbour = new Intl.Locale(`und-${region}`).maximize().language;
-  // Days come before months nearly everywhere.
-  return languagesOfBrowsers.has(neighbour) ? `${neighbour}-${region}` : "en-GB";
+  return languagesOfBrowsers.has(neighbour) ? `${neighbour}-${region}` : otherwise(given);
+}
+
+/** Fifteen hundred is 1.500 for Icelanders, and 1 500 for Georgians. */
+function likeNumbersIn(given: string): string {
+  const written = (language: string) =>
+    new Intl.NumberFormat(`${language}-u-nu-latn`).format(1_234_567.5).replace(/\s/g, " ");
+  return ["da-DK", "fi-FI"].find((language) => written(language) === written(given)) ?? "en-GB";
 }
 
 /** Pages have no environment. The shell makes the language of dates their own, and tells that of numbers. */
