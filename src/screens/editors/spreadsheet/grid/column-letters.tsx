@@ -19,8 +19,9 @@ export const ColumnLetters = memo(function ColumnLetters({
   return (
     <thead role="presentation">
       <tr role="row">
-        <th className="sheet-corner" role="presentation" aria-hidden="true">
-          ▦
+        {/* Screen readers count it, as they count the row numbers below it. */}
+        <th className="sheet-corner" role="columnheader">
+          <span aria-hidden="true">▦</span>
         </th>
         {columns.pieces.map(({ start }) =>
           start >= columns.start && start < columns.end ? (

@@ -44,11 +44,15 @@ test("keys keep the active cell in sight and tell where it is", async () => {
   const active = await page.getByRole("grid").getAttribute("aria-activedescendant");
   const read = await page.evaluate((id) => {
     const element = document.getElementById(id!)!;
-    const row = element.closest("[aria-rowindex]")!.getAttribute("aria-rowindex");
+    const row = element.closest("[aria-rowindex]")!;
     const { ariaLabel, ariaColIndex } = element;
-    return [ariaLabel, row, ariaColIndex, element.getAttribute("aria-description")];
+    const description = element.getAttribute("aria-description");
+    // Screen readers count the cells of both rows to find the letter above one.
+    const cellsOf = (row: Element) => [...row.querySelectorAll("[role$=header], [role=gridcell]")];
+    const letter = cellsOf(document.querySelector("thead")!)[cellsOf(row).indexOf(element)];
+    return [letter?.textContent, ariaLabel, row.ariaRowIndex, ariaColIndex, description];
   }, active);
-  expect(read).toEqual(["Sheet1 B5", "5", "2", "7"]);
+  expect(read).toEqual(["B", "Sheet1 B5", "5", "2", "7"]);
 });
 
 test("a number, date or time shows all of its characters or none, but for free decimals", async () => {
