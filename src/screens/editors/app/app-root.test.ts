@@ -191,7 +191,30 @@ test("thousands of drafts are listed, and only those near are drawn", async () =
   await page.getByRole("button", { name: "Letter 4999.txt" }).waitFor();
 });
 
-test("a double click opens a folder, and no file that comes into its place", async () => {
+test.each([
+  [
+    "a double click",
+    async () => {
+      const { x, y } = (await button("Letters").boundingBox())!;
+      await page.mouse.move(x + 9, y + 9);
+      await page.mouse.down();
+      await page.mouse.up();
+      await button("A.txt").waitFor();
+      await page.mouse.down({ clickCount: 2 });
+      await page.mouse.up({ clickCount: 2 });
+    },
+  ],
+  [
+    "Enter held down",
+    async () => {
+      await button("Letters").focus();
+      await page.keyboard.down("Enter");
+      await expect.poll(focusedName).toBe("A.txt");
+      await page.keyboard.down("Enter"); // repeats
+      await page.keyboard.up("Enter");
+    },
+  ],
+])("%s opens a folder, and no file that comes into its place", async (_, open) => {
   page = await screens.open({ width: 960, height: 680 });
   await inPage((tamwick) => {
     const row = { id: "1", size: 1, selection: "", managed: false, supported: true, reason: "" };
@@ -205,13 +228,7 @@ test("a double click opens a folder, and no file that comes into its place", asy
     });
   });
   await button("Files").click();
-  const { x, y } = (await button("Letters").boundingBox())!;
-  await page.mouse.move(x + 9, y + 9);
-  await page.mouse.down();
-  await page.mouse.up();
-  await button("A.txt").waitFor();
-  await page.mouse.down({ clickCount: 2 });
-  await page.mouse.up({ clickCount: 2 });
+  await open();
   const opened = () =>
     inPage(({ requests }) => requests.filter(({ command }) => command === "openWorkspace").length);
   expect(await opened()).toBe(0);

@@ -10,14 +10,32 @@ import { createFile } from "./create-file";
 
 export function listenToWindow(app: AppWindow): () => void {
   const key = (event: KeyboardEvent) => pressKey(app, event);
+  const enter = heldEnter();
   const merged = (event: Event) => app.showMerged((event as CustomEvent<DocumentView[]>).detail);
+  window.addEventListener("keydown", enter, true);
   window.addEventListener("keydown", key);
   window.addEventListener("beforeinput", keepUndoInField, true);
   window.addEventListener("tamwick-open-merged", merged);
   return () => {
+    window.removeEventListener("keydown", enter, true);
     window.removeEventListener("keydown", key);
     window.removeEventListener("beforeinput", keepUndoInField, true);
     window.removeEventListener("tamwick-open-merged", merged);
+  };
+}
+
+/**
+ * Enter repeats while it is held down, and would also press what has come up meanwhile: "Delete",
+ * in answer to a question that nobody has read.
+ */
+function heldEnter(): (event: KeyboardEvent) => void {
+  let pressed: EventTarget | null = null;
+  return (event) => {
+    if (event.key !== "Enter") return;
+    if (!event.repeat) pressed = event.target;
+    if (event.target === pressed) return;
+    event.preventDefault();
+    event.stopPropagation();
   };
 }
 
@@ -39,7 +57,7 @@ function pressKey(app: AppWindow, event: KeyboardEvent) {
   const action = keyAction(app, event);
   if (!action) return;
   event.preventDefault();
-  action();
+  if (!event.repeat) action();
 }
 
 function keyAction(app: AppWindow, event: KeyboardEvent): (() => unknown) | undefined {
