@@ -1,4 +1,4 @@
-import {
+import fs, {
   linkSync,
   mkdirSync,
   readdirSync,
@@ -9,6 +9,7 @@ import {
   utimesSync,
   writeFileSync,
 } from "node:fs";
+import { syncBuiltinESMExports } from "node:module";
 import path from "node:path";
 import sharp from "sharp";
 import { expect, test } from "vitest";
@@ -178,6 +179,27 @@ test("imported photos are named after their content, and replace nothing", async
   const { page, refused } = await library.importPhotos([bad[0]!, files[0]!, bad[1]!, bad[2]!]);
   expect(page.rows).toHaveLength(4);
   expect(refused).toMatch(/“cut.jpg”, “text.png”. Choose a readable .* “gone.jpg”. Choose regular/);
+});
+
+test("either all photos are imported or, on a full disk, none", async () => {
+  const { library, workspace, folder } = contentLibrary();
+  const files = ["a.jpg", "b.jpg"].map((name) => path.join(workspace, name));
+  for (const file of files) writeFileSync(file, phonePhoto);
+  const { statfsSync } = fs;
+  const freeBytes = (bavail: number) => {
+    Object.assign(fs, { statfsSync: () => ({ blocks: 1e9, bavail, bsize: 1 }) });
+    syncBuiltinESMExports();
+  };
+  try {
+    freeBytes(2 * phonePhoto.length - 1);
+    await expect(library.importPhotos(files)).rejects.toThrow("The disk has no room");
+    expect(readdirSync(folder)).toEqual([]);
+    freeBytes(2 * phonePhoto.length);
+    expect((await library.importPhotos(files)).page.rows).toHaveLength(2);
+  } finally {
+    Object.assign(fs, { statfsSync });
+    syncBuiltinESMExports();
+  }
 });
 
 test("server photos are fetched once, and gone with their account", async () => {

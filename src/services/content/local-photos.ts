@@ -4,6 +4,7 @@
 import { readdir } from "node:fs/promises";
 import path from "node:path";
 import { setImmediate as othersTurn } from "node:timers/promises";
+import { assertRoom } from "../../core/files/assert-room";
 import { entryAt } from "../../core/files/entry-at";
 import { explained } from "../../core/files/explained";
 import { makeFolder } from "../../core/files/make-folder";
@@ -121,6 +122,7 @@ export async function importPhotos(
         "Import photos totaling up to 128 megapixels at a time. Your originals are unchanged.",
       );
   }
+  assertRoom(folder, total.bytes); // what was copied before a failure would be copied twice
   try {
     for (const { file, name, bytes } of photos) {
       const copy = await createNumberedCopy(folder, name, bytes, (copy) => mayMake(file, copy));

@@ -3,9 +3,10 @@
 // the one around it, so that nobody who puts a link in its place can lead the files elsewhere.
 
 import { createHash } from "node:crypto";
-import { constants, statfsSync, type BigIntStats } from "node:fs";
+import { constants, type BigIntStats } from "node:fs";
 import { open } from "node:fs/promises";
 import path from "node:path";
+import { assertRoom } from "../../core/files/assert-room";
 import { explainedRead } from "../../core/files/explained";
 import { makeOwnFolder, type OpenFolder } from "../../core/files/open-folder";
 import { syncFolder } from "../../core/files/sync-folder";
@@ -58,14 +59,6 @@ export async function copyTree(
   } finally {
     for (const { folder } of around) folder.close();
   }
-}
-
-/** Else the beginning of the copy would fill the disk, and stay in the Trash. */
-function assertRoom(folder: string, size: number) {
-  const { blocks, bavail, bsize } = statfsSync(folder);
-  const isKnown = blocks > 0; // some network disks don't tell
-  if (isKnown && size > bavail * bsize)
-    throw new Error("The disk has no room for this copy. Your files are preserved.");
 }
 
 type FileCopyOptions = Pick<CopyOptions, "check" | "hash"> & {
