@@ -60,19 +60,24 @@ export async function followFormerFiles(
   });
   for (const [path, { id, revision, hash }] of former) {
     const row = rows.get(id);
-    const entry = local.get(path);
     if (!row || files.has(path)) continue;
-    const to = moved.get(path) ?? edited.get(path);
+    const isInPlace = row.path === path;
+    // A move there counts as one revision. What somebody has written there must not go to a mere copy.
+    const isSameText = row.revision === revision + (isInPlace ? 0 : 1);
+    const to = moved.get(path) ?? (isSameText ? edited.get(path) : undefined);
     // Where only the server's text is newer, `noteMovesOutside` first looks twice.
-    const isSure = row.revision === revision || edited.has(path);
-    // Whatever both have at the new place is compared there.
-    if (row.path === path && to !== undefined)
-      files.set(path, { id, revision: 0, hash, ...(isSure && { away: { to } }) });
+    const away = to !== undefined && (isSameText || !isInPlace) ? { to } : undefined;
+    if (isInPlace) {
+      // Whatever both have at the new place is compared there.
+      if (to !== undefined) files.set(path, { id, revision: 0, hash, away });
+      continue;
+    }
     // Under another pairing, an id alone may mean another file. What was edited here is no longer as long.
+    const entry = local.get(to ?? path);
     const size = entry?.hash === hash ? entry.size : row.size;
     const known = { path, hash, size: size ?? 0 };
-    if (row.path !== path && entry && (await isSameContent(cycle, row, known)))
-      files.set(path, { id, revision, hash });
+    if (entry && (await isSameContent(cycle, row, known)))
+      files.set(path, { id, revision, hash, away });
   }
 }
 

@@ -939,7 +939,8 @@ test("what one side has removed while not paired comes back, and that is told on
 
 test("a file that was moved and edited while not paired stays one", async () => {
   const { server, computer } = await serverAndComputer();
-  for (const name of ["a", "b", "c"]) computer.write(`Notes/${name}.txt`, `first ${name}`);
+  for (const name of ["a", "b", "c", "d", "e"])
+    computer.write(`Notes/${name}.txt`, `first ${name}`);
   await computer.sync();
   server.pairing.disconnect(computer.deviceId);
   computer.unpair();
@@ -948,6 +949,12 @@ test("a file that was moved and edited while not paired stays one", async () => 
   await computer.move("Notes/b.txt", "Notes/renamed.txt");
   for (const text of ["newer b", "newest b"]) computer.save("Notes/renamed.txt", text);
   server.files.save(`${folder}/Notes/c.txt`, "written elsewhere");
+  // Where both have moved one, the server's place counts.
+  for (const name of ["d", "e"]) {
+    await computer.move(`Notes/${name}.txt`, `Notes/${name} here.txt`);
+    server.files.move(`${folder}/Notes/${name}.txt`, `${folder}/${name} there.txt`);
+  }
+  computer.save("Notes/e here.txt", "newest e");
   computer.pairAgain(server);
   for (let cycle = 0; cycle < 3; cycle += 1)
     expect(await computer.sync()).toMatchObject({ issues: [], news: [] });
@@ -955,11 +962,31 @@ test("a file that was moved and edited while not paired stays one", async () => 
     "a.txt": "newest a",
     "Notes/c.txt": "written elsewhere",
     "Notes/renamed.txt": "newest b",
+    "d there.txt": "first d",
+    "e there.txt": "newest e",
   };
   expect(computer.contents()).toEqual({ Notes: null, ...all });
   for (const [name, text] of Object.entries(all))
     expect(server.files.text(`${folder}/${name}`)).toBe(text);
-  expect(server.files.files()).toHaveLength(3);
+  expect(server.files.files()).toHaveLength(5);
+});
+
+test("what a colleague writes while not paired never goes to a file that began as a copy", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("May.txt", "sales of May");
+  await computer.sync();
+  server.pairing.disconnect(computer.deviceId);
+  computer.unpair();
+  await computer.copy("May.txt", "June.txt");
+  computer.save("June.txt", "sales of June");
+  await computer.trash("May.txt");
+  server.files.save(`${folder}/May.txt`, "sales of May, corrected");
+  computer.pairAgain(server);
+  for (let cycle = 0; cycle < 2; cycle += 1) expect((await computer.sync()).issues).toEqual([]);
+  expect(computer.contents()).toEqual({
+    "June.txt": "sales of June",
+    "May.txt": "sales of May, corrected",
+  });
 });
 
 test("a folder that was renamed while not paired stays one, whoever edits its files", async () => {
