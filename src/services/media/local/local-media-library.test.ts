@@ -128,17 +128,31 @@ test("only a queued file that is still the same is given out", async () => {
 });
 
 test("a stick that was plugged in anew plays, and its files are known", async () => {
-  const { file, start } = computer();
+  const { file, edit, start } = computer();
   const song = file("song.mp3");
-  utimesSync(song, 20_000, 20_000);
-  const library = start();
-  const [row] = library.add("music", [song]);
-  // Other numbers for the same files, and another time zone.
+  const first = start();
+  first.add("music", [song]);
+  first.savePlaylist("music", "Stick");
+  // Other numbers for the same files, in the queue and in the playlist.
+  edit((library) => {
+    const text = JSON.stringify(library).replaceAll(/"(ino|dev)":\d+/g, '"$1":7');
+    Object.assign(library, JSON.parse(text));
+  });
+
+  const next = start();
+  const [row] = next.list("music");
+  expect((await get(next, row.url)).status).toBe(200);
+  expect(next.add("music", [song])).toEqual([row]);
+  next.add("music", [file("other.mp3")]);
+  expect(start().savedPlaylists("music")).toMatchObject({ warning: "", playlists: [{ count: 1 }] });
+
+  // Another file with the same size and time, in the same run.
   const copy = file("copy.mp3", "song.mp3");
-  utimesSync(copy, 23_600, 23_600);
+  utimesSync(song, 5, 5);
+  utimesSync(copy, 5, 5);
+  const changed = next.add("music", [song]).at(-1)!;
   renameSync(copy, song);
-  expect((await get(library, row!.url)).status).toBe(200);
-  expect(library.add("music", [song])).toEqual([row]);
+  expect((await get(next, changed.url)).status).toBe(409);
 });
 
 test.each<

@@ -9,7 +9,14 @@ import type { LocalMediaLibrary as Library } from "../../../core/services/media"
 import type { MediaKind, QueueRow, SavedPlaylists } from "../../../core/model/media";
 import type { AddressAnswer, AddressRequest } from "../../../shell/shell";
 import { RefusedFiles } from "../../refused-files";
-import { assertKind, chosenFile, hasSameContent, isMediaKind, type MediaFile } from "./media-file";
+import {
+  assertKind,
+  chosenFile,
+  hasSameContent,
+  isMediaKind,
+  type Identity,
+  type MediaFile,
+} from "./media-file";
 import { fileAnswer } from "./file-answer";
 import {
   longestPlaylistName,
@@ -30,6 +37,11 @@ export class LocalMediaLibrary implements Library {
   #storage: string | undefined;
   #warning = "";
   readonly #streams = new Map<ReadStream, MediaKind>();
+  /**
+   * The inode and device of each file, from the first look in this run. They outlast no
+   * restart: devices are numbered as they are mounted, and FAT sticks number their files anew.
+   */
+  readonly #seen = new Map<string, Pick<Identity, "ino" | "dev">>();
 
   initialize(dataDirectory: string): void {
     const { queue, playlists, storage, warning } = readLibrary(dataDirectory);
@@ -69,10 +81,11 @@ export class LocalMediaLibrary implements Library {
     for (const file of files) {
       const chosen = chosenFile(kind, file);
       const old = known.get(chosen.filename);
-      if (old && hasSameContent(old, chosen)) continue;
+      if (old && this.#isUntouched(old, chosen)) continue;
       if (old) replaces = queue.delete(old.id);
       queue.set(chosen.id, chosen);
       known.set(chosen.filename, chosen);
+      this.#seen.set(chosen.id, chosen);
     }
     this.#change({ queue: [...queue.values()] });
     if (replaces) this.#endStreams(kind);
@@ -125,7 +138,7 @@ export class LocalMediaLibrary implements Library {
     const item = this.#queue.get(id);
     if (!item) return { status: 404 };
     return fileAnswer(item, request, {
-      isUntouched: (found) => hasSameContent(item, found),
+      isUntouched: (found) => this.#isUntouched(item, found),
       stream: (file, { start, end }) => {
         const stream = file.createReadStream({ start, end, highWaterMark: pieceSize });
         this.#streams.set(stream, item.kind);
@@ -164,6 +177,13 @@ export class LocalMediaLibrary implements Library {
       writeLibrary(this.#storage, { queue, playlists }, { addsPlaylist: !!change.playlists });
     this.#queue = byId(queue);
     this.#playlists = playlists;
+  }
+
+  #isUntouched(item: MediaFile, found: Identity): boolean {
+    if (!hasSameContent(item, found)) return false;
+    const seen = this.#seen.get(item.id);
+    if (!seen) this.#seen.set(item.id, found);
+    return !seen || (seen.ino === found.ino && seen.dev === found.dev);
   }
 
   /** Players must not go on with a file that has left its queue. */

@@ -18,7 +18,7 @@ export type MediaFile = {
   mime: string;
 } & Identity;
 
-/** As the file was when it was chosen. New content shows in its size or its time. */
+/** Another file at the same path, or new content, shows in one of these. */
 export type Identity = Pick<Stats, "size" | "mtimeMs" | "ino" | "dev">;
 
 const mimeTypes = new Map([
@@ -35,9 +35,6 @@ const mimeTypes = new Map([
   ["ogv", "video/ogg"],
   ["mov", "video/quicktime"],
 ]);
-
-const timeZoneStep = 15 * 60_000; // ms, as the next
-const farthestTimeZones = 26 * 60 * 60_000;
 
 export const isMediaKind = (kind: unknown): kind is MediaKind =>
   kind === "music" || kind === "video";
@@ -77,11 +74,6 @@ function identityOf({ size, mtimeMs, ino, dev }: Identity): Identity {
   return { size, mtimeMs, ino, dev };
 }
 
-/**
- * Most sticks and cards number their files anew whenever they like, and note what the clock on the
- * wall says: in summer, or in another country, all of them seem to be some hours older or younger.
- */
 export function hasSameContent(one: Identity, other: Identity): boolean {
-  const apart = Math.abs(one.mtimeMs - other.mtimeMs);
-  return one.size === other.size && apart % timeZoneStep === 0 && apart <= farthestTimeZones;
+  return one.size === other.size && one.mtimeMs === other.mtimeMs;
 }
