@@ -14,7 +14,10 @@ const sentences = new Map([
   ["ENETDOWN", unreachable],
   ["EADDRNOTAVAIL", unreachable],
   ["ETIMEDOUT", unreachable],
-  ["CERT_HAS_EXPIRED", "Your server’s certificate has expired. Renew it on the server."],
+  [
+    "CERT_HAS_EXPIRED",
+    "Your server’s certificate has expired. Check this computer’s clock, or renew the certificate.",
+  ],
   ["CERT_NOT_YET_VALID", "Your server’s certificate isn’t valid yet. Check this computer’s clock."],
   ["ERR_TLS_CERT_ALTNAME_INVALID", "Your server’s certificate is for another address."],
   ["DEPTH_ZERO_SELF_SIGNED_CERT", untrusted],
