@@ -2,6 +2,7 @@
 
 import { useState } from "react";
 import { formatRange } from "../../../../workbook/edits/cells/format-range";
+import { americanCode } from "../../../../workbook/formats/american-code";
 import { formatCellValue } from "../../../../workbook/formats/format-cell-value";
 import {
   numberFormatCode,
@@ -47,6 +48,7 @@ export function FormatCellsDialog({ cell, date1904, onApply, onClose }: FormatCe
     ? { numberFormat: category, formatCode: customCode }
     : { numberFormat: category };
   const problem = problemOf(patch);
+  const meantCode = isCustom && americanCode(customCode);
 
   /** A custom code starts from the one of the category before. */
   function choose(category: NumberFormatCategory) {
@@ -94,7 +96,9 @@ export function FormatCellsDialog({ cell, date1904, onApply, onClose }: FormatCe
         </output>
       </div>
       <p className="field-hint">
-        Formatting changes how a value appears. The stored value stays the same.
+        {meantCode
+          ? `Codes are read as Americans write them. Write ${meantCode}.`
+          : "Formatting changes how a value appears. The stored value stays the same."}
       </p>
     </FormDialog>
   );
