@@ -6,9 +6,18 @@ const everywhere = String.raw`(?!¢)[A-Z]{0,2}\p{Sc}|kr\.?|Kč|zł|Ft|lei|EUR|US
 /** Short forms that no platform knows. */
 const spoken: Readonly<Record<string, string>> = {
   CHF: String.raw`S?Fr\.?`,
+  CNY: "元",
   CRC: "¢",
   INR: String.raw`Rs\.?`,
   JPY: "円",
+  KRW: "원",
+  RSD: String.raw`(?:din|дин)\.?`,
+  RUB: String.raw`руб\.?`,
+  THB: "บาท",
+  TRY: "TL",
+  TWD: "元",
+  UAH: String.raw`грн\.?`,
+  VND: "đ",
 };
 
 /** For someone of this language and country also its own currency. */

@@ -53,6 +53,21 @@ test.each(countries)("people in %s type what they write", (language, currency) =
 });
 
 test.each([
+  ["tr-TR", "1.250,50 TL"],
+  ["ru-RU", "1 250,50 руб."],
+  ["uk-UA", "1250,50 грн"],
+  ["vi-VN", "1.250,50đ"],
+  ["ko-KR", "1,250.50원"],
+  ["sr-RS", "1.250,50 din."],
+])("in %s, %s is an amount, and shows as it was typed", (language, text) => {
+  const spelling = spellingIn(language);
+  const { value, code } = typedValue(text, { spelling })!;
+  expect(value).toBe(1250.5);
+  const shown = formatCellValue(value, formatFromCode(code!), { spelling });
+  expect(shown.replace(/\s/g, " ")).toBe(text);
+});
+
+test.each([
   ...["en-GB", "en-ZA", "en-SE", "fr-CA", "sv-SE", "pt-BR", "de-CH", "pl-PL"].map((at) => [
     at,
     5,
