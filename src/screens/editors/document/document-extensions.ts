@@ -15,6 +15,7 @@ import { EnterKey } from "./keys/enter-key";
 import { EscapeKey } from "./keys/escape-key";
 import { TabKey } from "./keys/tab-key";
 import { TextEnds } from "./keys/text-ends";
+import { TypeBehind } from "./keys/type-behind";
 import { EndlessWords } from "./pages/endless-words";
 import { LongText } from "./pages/long-text";
 import { TamwickDocumentLineMetrics } from "./pages/page-lines";
@@ -104,6 +105,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     CellArrows,
     TextEnds,
     TabKey,
+    TypeBehind,
     RoomToWrite,
     ScrollWhileSelecting,
     SelectAnew,

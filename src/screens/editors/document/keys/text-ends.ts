@@ -31,7 +31,7 @@ export const TextEnds = Extension.create({
   },
 });
 
-/** Beside a block without text, not on it: there a letter would replace it. */
+/** Beside a block without text, not on it: there Delete would take it away. */
 function endOf(doc: Node, end: End): Selection {
   const found = end === "start" ? Selection.atStart(doc) : Selection.atEnd(doc);
   if (!(found instanceof NodeSelection)) return found;
