@@ -75,8 +75,11 @@ function typedCell(model: WorkbookModel, sheetIndex: number, address: string, te
   const { cells = {} } = model.sheets[sheetIndex] ?? {};
   const before = cells[address];
   const { row, col } = parseCellRef(address)!;
-  const above = cells[cellName(row - 1, col)];
-  const date = wholeDate(text, { before, above, left: cells[cellName(row, col - 1)] }, model);
+  const surroundings = {
+    ...{ before, above: cells[cellName(row - 1, col)], heading: cells[cellName(row - 2, col)] },
+    left: cells[cellName(row, col - 1)],
+  };
+  const date = wholeDate(text, surroundings, model);
   const format = date && { ...before?.format, ...formatFromCode(date.code) };
   const typed = date
     ? parseCellInput(date.text, { ...before, format }, model)

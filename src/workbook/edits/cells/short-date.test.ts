@@ -4,6 +4,7 @@ import { formatFromCode } from "../../formats/number-format";
 import { wholeDate } from "./short-date";
 
 const year = new Date().getFullYear();
+const heading = { value: "Day", type: "text" } as const;
 const cellLike = (code: string) => ({ value: 46_000, format: formatFromCode(code) });
 
 test.each([
@@ -15,8 +16,10 @@ test.each([
   ["en-US", "m/d/yyyy", "1/7", `1/7/${year}`],
 ])("in %s, below or over %s, %s is a day and shows its year", (language, code, text, whole) => {
   const typing = { spelling: spellingIn(language) };
-  for (const place of ["above", "before"])
-    expect(wholeDate(text, { [place]: cellLike(code) }, typing)).toEqual({ text: whole, code });
+  const date = cellLike(code);
+  for (const cells of [{ above: date, heading }, { before: date }])
+    expect(wholeDate(text, cells, typing)).toEqual({ text: whole, code });
+  expect(wholeDate(text, { above: date }, typing)).toBe(undefined); // maybe the result of a match
   expect(wholeDate(text, { left: cellLike(code) }, typing)).toBe(undefined); // maybe a flat
 });
 
@@ -29,5 +32,5 @@ test.each([
   ["en-US", "mmm yy", "Room 12"],
 ])("in %s, below %s, %s is what it is elsewhere", (language, code, text) => {
   const typing = { spelling: spellingIn(language) };
-  expect(wholeDate(text, { above: cellLike(code) }, typing)).toBe(undefined);
+  expect(wholeDate(text, { above: cellLike(code), heading }, typing)).toBe(undefined);
 });
