@@ -19,6 +19,12 @@ test.each([
   const date = cellLike(code);
   for (const cells of [{ above: date, heading }, { before: date }])
     expect(wholeDate(text, cells, typing)).toEqual({ text: whole, code });
+  const left = { value: "Flat", type: "text" } as const;
+  expect(wholeDate(text, { above: date, heading: date, left }, typing)).toEqual({
+    text: whole,
+    code,
+  });
+  expect(wholeDate(text, { above: date, heading, left }, typing)).toBe(undefined);
   expect(wholeDate(text, { above: date }, typing)).toBe(undefined); // maybe the result of a match
   expect(wholeDate(text, { left: cellLike(code) }, typing)).toBe(undefined); // maybe a flat
 });

@@ -23,7 +23,12 @@ export function wholeDate(
   const month = /^\p{L}+\.?[ -]\d\d$/u.test(text) && [own!, ...others].find(showsMonth);
   if (month && typedValue(`1 ${text}`, typing)) return { text: `1 ${text}`, code: month };
   // Right of a day, 3-4 may be a flat, and below one that is a heading itself, the result of a match.
-  const code = own === "General" && !isBlankCell(heading) ? others[0]! : own!;
+  // Beside its name it may be either, unless there are several days above it.
+  const isInList =
+    left?.type === "text"
+      ? showsWholeDay(numberFormatCode(heading?.format))
+      : !isBlankCell(heading);
+  const code = own === "General" && isInList ? others[0]! : own!;
   const day = showsWholeDay(code) && dayOfThisYear(text, typing);
   return day ? { text: day, code } : undefined;
 }
