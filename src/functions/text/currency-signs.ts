@@ -5,12 +5,15 @@ const everywhere = String.raw`(?!¢)[A-Z]{0,2}\p{Sc}|kr\.?|Kč|zł|Ft|lei|EUR|US
 
 /** Short forms that no platform knows. */
 const spoken: Readonly<Record<string, string>> = {
+  BDT: String.raw`Tk\.?`,
   CHF: String.raw`S?Fr\.?`,
   CNY: "元",
   CRC: "¢",
   INR: String.raw`Rs\.?`,
   JPY: "円",
+  KES: String.raw`KShs?\.?`,
   KRW: "원",
+  MAD: "DHS?",
   RSD: String.raw`(?:din|дин)\.?`,
   RUB: String.raw`руб\.?`,
   THB: "บาท",
@@ -18,13 +21,21 @@ const spoken: Readonly<Record<string, string>> = {
   TWD: "元",
   UAH: String.raw`грн\.?`,
   VND: "đ",
+  XAF: "F ?CFA",
+  XOF: "F ?CFA",
+};
+
+/** The codes of all others begin with their country. */
+const shared: Readonly<Record<string, string>> = {
+  XAF: "CM CF CG GA GQ TD",
+  XOF: "BF BJ CI GW ML NE SN TG",
 };
 
 /** For someone of this language and country also its own currency. */
 export function currencySigns(language: string): string {
   const region = language && new Intl.Locale(language).maximize().region!;
   const own = Intl.supportedValuesOf("currency").filter(
-    (code) => region && code.startsWith(region),
+    (code) => region && (code.startsWith(region) || shared[code]?.includes(region)),
   );
   return [
     everywhere,

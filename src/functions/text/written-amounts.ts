@@ -36,7 +36,7 @@ function signedAmount(text: string, spelling?: Spelling): WrittenNumber | undefi
 }
 
 function unitCode(unit: string): string {
-  return unit.replace(/[^\s%]+/, '"$&"');
+  return unit.replace(/[^\s%]+(?:\s\S+)*/, '"$&"');
 }
 
 /** In the user's own spelling, or in another one that leaves no doubt. */

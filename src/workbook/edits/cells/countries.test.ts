@@ -59,6 +59,9 @@ test.each([
   ["vi-VN", "1.250,50đ"],
   ["ko-KR", "1,250.50원"],
   ["sr-RS", "1.250,50 din."],
+  ["fr-SN", "1 250,50 F CFA"],
+  ["fr-MA", "1.250,50 DH"],
+  ["en-KE", "KSh 1,250.50"],
 ])("in %s, %s is an amount, and shows as it was typed", (language, text) => {
   const spelling = spellingIn(language);
   const { value, code } = typedValue(text, { spelling })!;

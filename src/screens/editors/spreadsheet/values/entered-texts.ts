@@ -82,7 +82,7 @@ const readingsFrom1904 = new WeakMap<WorksheetCell, Reading | null>();
 function readingOf({ value, format }: WorksheetCell, model: WorkbookModel): Reading | null {
   const text = String(value);
   const typed = format?.numberFormat === "text" ? undefined : typedValue(text, model);
-  const written = typed ?? writtenNumber(text, model.date1904 === true);
+  const written = typed ?? writtenNumber(text, model.date1904 === true) ?? amountWithUnit(text);
   if (typeof written !== "object") return null;
   const number = "number" in written ? written.number : written.value;
   if (typeof number === "boolean") return null; // no total takes them
@@ -96,6 +96,12 @@ function readingOf({ value, format }: WorksheetCell, model: WorkbookModel): Read
     ...{ canBeEntered: typed !== undefined, isPlain: !written.code },
     ...(doubt && { doubt }),
   };
+}
+
+/** Such as 1.250,50 KM or 30 min. Cells know few units, and keep such a text. */
+function amountWithUnit(text: string): TypedValue | undefined {
+  const [, amount] = /^(-?\d[\d.,\s'’]*)\p{L}{1,4}\.?$/u.exec(text.trim()) ?? [];
+  return amount ? typedValue(amount) : undefined;
 }
 
 /** Programs and macros write as Americans do: 1.125 may be 1125 to the user, and less than two to them. */

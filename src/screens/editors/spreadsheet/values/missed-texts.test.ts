@@ -12,6 +12,7 @@ const cells: TypedCells = {
     D3: "12,50",
     D4: { value: "7", type: "text", format: { numberFormat: "text" } },
   },
+  ...{ G1: "2026 Plan", G2: 5, G3: "1,250.50 KM", G4: "30 min", G5: "12 cartons" },
 };
 
 function remark(formula: string, editable = true): string {
@@ -24,6 +25,7 @@ test.each([
   ["SUM(B2:B5)", "B3 and B4 are texts, so this formula misses their values. Copy them and press"],
   ["SUBTOTAL(109,Amounts)/2", "B3 and B4 are texts"],
   ["SUM(F1:F2)", "F1 is text"], // and no heading
+  ["SUM(G1:G5)", "G3 and G4 are texts, so this formula misses their values."],
   ['SUMIFS(B2:B5,A2:A5,">="&DATE(2026,1,1))', "A3, B3 and B4 are texts"],
   ['COUNTIF(A2:A5,"<"&A4)', "A2 and A3 are texts"],
   ['SUMIF(B2:B5,">8")', "B3 is text"],

@@ -103,7 +103,7 @@ function isHeading({ cells }: WorksheetModel, { address, row, col }: EnteredText
   return isOnTop && yearOrDay.test(String(cells[address]!.value));
 }
 
-const yearOrDay = /^\d{4}$|^\d{1,4}([./-])\d\d?\1\d{1,4}$/;
+const yearOrDay = /^\d{4}$|^20\d\d \p{L}|^\d{1,4}([./-])\d\d?\1\d{1,4}$/u;
 
 /** In the lines that would meet all conditions if the texts in them were numbers. */
 function missedLines(
