@@ -1,6 +1,6 @@
 // Long reports in the real window and on paper. Every paragraph, heading and row stands on the
 // same page in both, and the printed contents name that page, too. A number after `--` repeats
-// one of them.
+// one of them, two print those from the first to the last.
 
 import { spawnSync } from "node:child_process";
 import { writeFileSync } from "node:fs";
@@ -36,6 +36,8 @@ function randomReport(seed: number): RichDocument {
   const [notes, kept, tables, pictures, lists, breaks, headed] = Array.from({ length: 7 }, () =>
     random.oneIn(2),
   );
+  const changing = randomFrom(-seed); // leaves the numbers of the others as they were
+  const [changes, endnotes] = [changing.oneIn(3), changing.oneIn(3)];
   const columns = random.oneIn(3) ? 2 + random.below(2) : 1;
   let marks = 0;
   const several = <Item>(least: number, most: number, make: () => Item) =>
@@ -44,7 +46,18 @@ function randomReport(seed: number): RichDocument {
   /** Begins with a mark of its own. */
   function marked(text = words.repeat(random.below(14)), ...more: InlineNode[]): InlineNode[] {
     marks += 1;
-    return [{ type: "text", text: `§${marks} ${text}` }, ...more];
+    return [{ type: "text", text: `§${marks} ${text}` }, ...changed(), ...more];
+  }
+
+  /** Which the window and the paper show, or pass over. */
+  function changed(): InlineNode[] {
+    const notes: InlineNode[] =
+      endnotes && changing.oneIn(6) ? [{ type: "endnote", attrs: { text: words } }] : [];
+    if (!changes || !changing.oneIn(3)) return notes;
+    const type = changing.oneIn(2) ? "insertion" : "deletion";
+    const attrs = { id: marks, author: "Ada", date: "2027-01-02T09:00:00Z" };
+    const text = words.repeat(1 + changing.below(6));
+    return [{ type: "text", text, marks: [{ type, attrs }] }, ...notes];
   }
 
   function paragraph(): BlockNode {
@@ -112,6 +125,7 @@ function randomReport(seed: number): RichDocument {
   return {
     ...documentOf(...several(0, 9, paragraph), ...chapters.flat()),
     layout: { pageNumbers: true, paper: random.oneIn(2) ? "A4" : "Letter", columns },
+    review: { display: (["markup", "final", "original"] as const)[changing.below(3)] },
   };
 }
 
@@ -187,13 +201,13 @@ function readPlaces(): Pages {
   return { count: ends.length, places };
 }
 
-const [only] = process.argv.slice(2).map(Number);
+const [from = 1, to = from] = process.argv.slice(2).map(Number);
+const last = process.argv[2] ? to : count;
 const display = await provideDisplay();
 const profile = scratchFolder();
 const { page, end } = await openApplication(profile);
 let faults = 0;
-for (let seed = 1; seed <= count; seed += 1) {
-  if (only && seed !== only) continue;
+for (let seed = from; seed <= last; seed += 1) {
   const report = randomReport(seed);
   const file = path.join(profile, `report ${seed}.docx`);
   writeFileSync(file, await writeRichDocument(report));
@@ -202,6 +216,10 @@ for (let seed = 1; seed <= count; seed += 1) {
     .getByRole("button", { name: path.basename(file) })
     .first()
     .waitFor();
+  // Files open with all their changes in sight.
+  await page.getByRole("button", { name: "Review", exact: true }).click();
+  const tracking = page.getByRole("region", { name: "Tracking" });
+  await tracking.getByLabel("Review display").selectOption(report.review!.display!);
   const [shown, printed] = await Promise.all([inWindow(page), onPaper(report)]);
 
   const differing = shown.places.filter((place) => !printed.places.includes(place));
@@ -214,7 +232,7 @@ for (let seed = 1; seed <= count; seed += 1) {
     `${wrong.length} of ${printed.contents.length} numbers in the contents, first ${wrong[0]}`,
   );
 }
-console.log(`${count} reports in the window and on paper, ${faults} with a fault`);
+console.log(`${last - from + 1} reports in the window and on paper, ${faults} with a fault`);
 await end();
 display.end();
 process.exit(faults > 0 ? 1 : 0);
