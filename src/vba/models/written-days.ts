@@ -7,7 +7,7 @@ import { monthNames, parseDateText } from "../runtime/values/dates";
 import { vbaCompileError } from "../runtime/values/failures";
 import { isVbaArray, type VbaValue } from "../runtime/values/vba-value";
 
-const twoNumbersAndYear = /\b(\d\d?)[-/](\d\d?)[-/](?:\d{4}|\d\d)\b/g;
+const twoNumbersAndYear = /\b(\d\d?)[-/.](\d\d?)[-/.](?:\d{4}|\d\d)\b/g;
 
 export class WrittenDays {
   readonly #unclear = new Set<string>();
@@ -21,14 +21,14 @@ export class WrittenDays {
   #note(value: VbaValue): void {
     if (isVbaArray(value)) for (let at = 0; at < value.length; at++) this.#note(value.valueAt(at));
     if (typeof value === "string")
-      for (const { text, first, second } of daysIn(value))
-        if (first !== second && isMonth(first) && isMonth(second)) this.#unclear.add(text);
+      for (const { digits, first, second } of daysIn(value))
+        if (first !== second && isMonth(first) && isMonth(second)) this.#unclear.add(digits);
   }
 
   /** Ends the run when the value is to be a day. */
   assertClear(value: VbaValue): void {
     if (this.#unclear.size === 0 || typeof value !== "string") return;
-    const day = daysIn(value).find(({ text }) => this.#unclear.has(text));
+    const day = daysIn(value).find(({ digits }) => this.#unclear.has(digits));
     if (!day) return;
     parseDateText(value); // a text that is no date fails as any other
     const { text, first, second } = day;
@@ -43,6 +43,7 @@ const isMonth = (number: number) => number >= 1 && number <= 12;
 function daysIn(text: string) {
   return [...text.matchAll(twoNumbersAndYear)].map(([text, first, second]) => ({
     text,
+    digits: text.replace(/\D/g, "/"), // macros replace the points of 05.01.2027
     first: Number(first),
     second: Number(second),
   }));

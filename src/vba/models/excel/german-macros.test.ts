@@ -30,6 +30,7 @@ const model: WorkbookModel = {
         A3: { value: 46_085, type: "number", format: { numberFormat: "date" } },
         A4: { value: 46_085.5, type: "number", format: custom("dd.mm.yyyy hh:mm") },
         A5: { value: "due 05/01/2027", type: "text" },
+        A6: { value: "05.01.2027", type: "text" },
       },
     },
   ],
@@ -52,6 +53,7 @@ test.each([
   ["CDate(Mid(text, 5))", otherDay],
   ["WorksheetFunction.Weekday(Mid(text, 5))", otherDay],
   ['DateDiff("d", Date, Split(text)(1))', otherDay],
+  ['CDate(Replace(Range("A6").Text, ".", "/"))', otherDay],
   ["CDate(text)", /^$/], // no date, and no more than an error that the macro goes on after
   ['CDate("5/1/2027")', /^5\/1\/2027$/], // the macro's own
   ["CDate(CStr(#5/1/2027#))", /^5\/1\/2027$/],
