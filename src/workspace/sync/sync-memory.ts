@@ -263,12 +263,12 @@ export class SyncMemory {
       yield `,"${name}":`;
       yield* tablePieces(this[name]);
     }
-    if (this.#head) {
-      yield `,"folderState":${JSON.stringify(this.#head).slice(0, -1)},"entries":`;
-      yield* tablePieces(this.folders);
-      yield "}";
-    }
-    yield "}";
+    // Those of an earlier pairing are known before the first cycle has looked at any.
+    yield this.#head
+      ? `,"folderState":${JSON.stringify(this.#head).slice(0, -1)},"entries":`
+      : `,"folders":`;
+    yield* tablePieces(this.folders);
+    yield this.#head ? "}}" : "}";
   }
 
   /** Answers whether it is a state of these places. */
