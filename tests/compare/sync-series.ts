@@ -1,11 +1,13 @@
 // Long random series of everyday actions on two computers that sync: all must end in
 // agreement, with every text still somewhere. In every third one, the second computer is paired
-// with all of the server, and people write contacts on both. `SERIES=17 npm run compare -- sync`
-// plays one of them and tells each step.
+// with all of the server, and people write contacts on both. Then come some days of shared work, of
+// which it is known exactly how they end. `SERIES=17 npm run compare -- sync` plays one of them and
+// tells each step.
 
 import { OrganizerComputer } from "../../src/services/organizer/testing/organizer-computer";
 import { startServer } from "../../src/testing/server/test-server";
 import { playSeries, type Alongside } from "../../src/workspace/sync/testing/random-series";
+import { playSharedWork } from "../../src/workspace/sync/testing/shared-work";
 import { amount } from "../lib/trial";
 
 const chosen = process.env.SERIES;
@@ -30,6 +32,7 @@ for (let seed = first; seed < first + count; seed += 1) {
   };
   try {
     await playSeries(server, seed, { actions: 10 + (seed % 5) * 10, ...kind, onStep });
+    await playSharedWork(server, seed, { days: 3, onStep });
   } catch (error) {
     console.log(`Series ${seed}: ${(error as Error).message}`);
     failed += 1;

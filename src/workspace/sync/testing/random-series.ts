@@ -312,7 +312,9 @@ export async function playSeries(
   }
 
   function writeText(computer: Computer, place: string) {
-    const text = `text ${saved.size} of series ${seed}`;
+    // Each is longer than the one before: a server that is back from a backup may give another text the
+    // same revision, and only its length tells.
+    const text = `text ${saved.size} of series ${seed}${".".repeat(saved.size)}`;
     saved.set(text, place);
     if (computer.keepsHere(place)) kept.add(text);
     computer.write(place, text);
