@@ -40,6 +40,7 @@ export type WorksheetModel = {
   tables?: WorksheetTable[];
   charts?: WorksheetChart[];
   pivotSource?: PivotSource; // on a summary sheet; arrives unchecked
+  delimiter?: string; // between the fields of the CSV file from which it came
   cutCells?: string; // a range, only while an edit is made: see edits/cells/cut-cells
 };
 
@@ -79,7 +80,7 @@ export type NumberSigns = {
 };
 
 export type WrittenNumber = NumberSigns & {
-  isQuoted?: true; // for its comma, which also stands between the fields
+  isQuoted?: true; // in older workbooks: for its comma, which also stood between the fields
 };
 
 export type NumberFormatCategory =

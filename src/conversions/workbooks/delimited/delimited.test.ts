@@ -182,13 +182,16 @@ test.each([
   expect(parseDelimited(again)).toEqual(parseDelimited(text));
 });
 
-test.each(['Name,Betrag\r\nA,"1,5"\r\n', "Name;Betrag\r\nA;1,5\r\n"])(
-  "columns are set apart as in the file: %j",
-  (text) => {
-    const { model } = readDelimited(Buffer.from(text));
-    expect(decodeDelimited(writeDelimited(model))).toBe(text);
-  },
-);
+test.each([
+  'Name,Betrag\r\nA,"1,5"\r\n',
+  "Name;Betrag\r\nA;1,5\r\n",
+  "Datum;Text;Saldo\r\n05.01.2026;Miete, Januar;-1'250.00\r\n", // a Swiss bank
+  "Name;Ort\r\nAnna;Bern\r\n",
+  "Name\tSum\r\nA, B\t1.5\r\n",
+])("columns are set apart as in the file: %j", (text) => {
+  const file = writeWorkbook(readDelimited(Buffer.from(text)).model);
+  expect(decodeDelimited(writeDelimited(readWorkbook(file).model))).toBe(text);
+});
 
 test("what is added to a bank's file is written like the rest of it", () => {
   const { model } = readDelimited(Buffer.from(germanBank));

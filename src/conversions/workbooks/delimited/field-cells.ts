@@ -11,7 +11,6 @@ import type {
 import { withoutGuard } from "../text-formats/table-text";
 import type { FieldReader } from "../written/field-reader";
 import { numberLike, signsIn, truthLike } from "../written/written-signs";
-import type { Delimiter } from "./parse-delimited";
 
 export class FieldCells {
   readonly #reader: FieldReader;
@@ -21,11 +20,8 @@ export class FieldCells {
   readonly #formats = new Map<string, CellFormat>();
   readonly #shapes = new Map<string, CellFormat | undefined>();
 
-  readonly #delimiter: Delimiter;
-
-  constructor(reader: FieldReader, delimiter: Delimiter) {
+  constructor(reader: FieldReader) {
     this.#reader = reader;
-    this.#delimiter = delimiter;
   }
 
   cell(field: string, column: number): WorksheetCell {
@@ -68,8 +64,7 @@ export class FieldCells {
       const signs = ([usualSign, ".", ","] as const)
         .map((decimalSign) => signsIn(field, decimalSign))
         .find((signs) => numberLike(signs, value, code) === field);
-      const isQuoted = signs?.decimalSign === this.#delimiter;
-      return signs && this.#format(code, { ...signs, ...(isQuoted && { isQuoted }) });
+      return signs && this.#format(code, signs);
     };
     if (value === 0) return find(); // -0,00 has no format
     // Other digits make no difference.

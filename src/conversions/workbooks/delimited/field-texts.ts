@@ -18,6 +18,7 @@ import type {
   WrittenNumber,
 } from "../../../workbook/model/workbook-model";
 import { numberLike, readLike, signsOf, truthLike } from "../written/written-signs";
+import { isDelimiter, type Delimiter } from "./parse-delimited";
 
 export class FieldTexts {
   readonly #model: WorkbookModel;
@@ -43,9 +44,11 @@ export class FieldTexts {
     }
   }
 
-  /** Where people write 1,5, their programs take semicolons, or else quotation marks. */
-  get needsSemicolons(): boolean {
-    return this.#usual?.decimalSign === "," && !this.#usual.isQuoted;
+  /** For a CSV file. Older workbooks tell it by their numbers: beside 1,5 stood semicolons. */
+  get delimiter(): Delimiter {
+    const { delimiter } = this.#sheet;
+    if (isDelimiter(delimiter)) return delimiter;
+    return this.#usual?.decimalSign === "," && !this.#usual.isQuoted ? ";" : ",";
   }
 
   text(address: string, value: FormulaValue): string {

@@ -14,7 +14,7 @@ export function readDelimited(bytes: Uint8Array, delimiter?: Delimiter): Workboo
   const text = decodeDelimited(bytes);
   const used = delimiter ?? usedDelimiter(text);
   const rows = parseDelimited(text, used);
-  const fieldCells = new FieldCells(new FieldReader(rows, { isForPeople: used === ";" }), used);
+  const fieldCells = new FieldCells(new FieldReader(rows, { isForPeople: used === ";" }));
   const cells: Record<string, WorksheetCell> = {};
   rows.forEach((fields, row) => {
     fields.forEach((field, column) => {
@@ -22,6 +22,7 @@ export function readDelimited(bytes: Uint8Array, delimiter?: Delimiter): Workboo
     });
   });
   const sheet = { name: "Sheet1", cells, columnWidths: {}, merges: [], freezeTopRow: false };
-  const model: WorkbookModel = { kind: "workbook", sheets: [sheet] };
+  const found = !delimiter && { delimiter: used };
+  const model: WorkbookModel = { kind: "workbook", sheets: [{ ...sheet, ...found }] };
   return { model: validateWorkbook(model), editable: true };
 }

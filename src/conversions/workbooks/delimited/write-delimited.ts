@@ -47,7 +47,7 @@ export function writeDelimited(
   const read = valueReader(model, sheet);
   const texts = new FieldTexts(model, sheet);
   const hidden = visibleOnly ? filteredRows(sheet, read) : new Set();
-  const separator = delimiter === "," && texts.needsSemicolons ? ";" : delimiter;
+  const separator = delimiter === "," ? texts.delimiter : delimiter;
   const needsQuotes = new RegExp(`["\\r\\n${separator}]`);
   const fieldAt = (address: string) => {
     const value = read(address);
