@@ -29,13 +29,13 @@ export async function claimInstance(
   onRecord: (record: unknown) => void,
 ): Promise<Instance | "second"> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const end = Date.now() + patience;
+  const end = performance.now() + patience;
   do {
     if (await handOver(folder, record)) return "second";
     const instance = await becomeFirst(folder, onRecord);
     if (instance) return instance;
     await pause(30); // the other one holds the lock but doesn't listen: it starts or ends
-  } while (Date.now() < end);
+  } while (performance.now() < end);
   throw new Error(
     "Tamwick Zezavav is already running but doesn’t answer. End that process and start again.",
   );

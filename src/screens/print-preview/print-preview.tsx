@@ -90,14 +90,14 @@ const viewerStarts = 5_000; // milliseconds, at most
  */
 function keepKeyboard({ currentTarget: pages }: SyntheticEvent<HTMLIFrameElement>) {
   const before = document.activeElement;
-  const giveUp = Date.now() + viewerStarts;
+  const giveUp = performance.now() + viewerStarts;
   const watch = setInterval(() => {
     const isTaken = document.activeElement === pages;
     if (isTaken) {
       pages.blur();
       if (before !== pages && before instanceof HTMLElement) before.focus();
     }
-    if (isTaken || Date.now() > giveUp) clearInterval(watch);
+    if (isTaken || performance.now() > giveUp) clearInterval(watch);
   }, 50);
 }
 

@@ -46,7 +46,7 @@ export function showFilm(
   let hasFailed = false;
 
   async function report() {
-    reported = Date.now();
+    reported = performance.now();
     const duration = Number.isFinite(element.duration) ? element.duration : 0;
     const playing = !hasFailed && !element.paused && !element.ended;
     // Before it is loaded, it stands at its beginning.
@@ -69,7 +69,7 @@ export function showFilm(
   });
   for (const event of ["play", "pause", "seeked"] as const) on(event, () => void report());
   on("timeupdate", () => {
-    if (Date.now() - reported >= reportEvery) void report();
+    if (performance.now() - reported >= reportEvery) void report();
   });
   on("ended", async () => {
     await report();

@@ -108,7 +108,8 @@ export class MailStore {
 
   async #discoverFolders(ask: Ask, automatic: boolean, account: Account) {
     const { folderList, folderDiscoveryAt = 0 } = account.cache.mail;
-    const isRecent = folderList && Date.now() - folderDiscoveryAt < timeBetweenDiscoveries;
+    const isRecent =
+      folderList && Math.abs(Date.now() - folderDiscoveryAt) < timeBetweenDiscoveries;
     if (automatic && isRecent) return;
     let answer: unknown;
     try {

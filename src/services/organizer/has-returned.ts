@@ -29,7 +29,7 @@ export async function hasReturned(
     const { operation, updatedAt, answered: time } = save;
     const isKnown = await isStillKnown(save, account);
     const isSuspect = suspects.some(({ id }) => id === operation.id);
-    if (!isKnown && (isSuspect || Date.now() - time < longestMemory)) return true;
+    if (!isKnown && (isSuspect || Math.abs(Date.now() - time) < longestMemory)) return true;
     // What is older than a save that it knows was deleted.
     if (isKnown) suspects = suspects.filter((item) => timeOf(item) > Date.parse(updatedAt));
   }

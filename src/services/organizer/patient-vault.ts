@@ -2,6 +2,8 @@
 // user for a password. Whoever has refused is left in peace by all that runs by itself, for
 // longer each time; what the user does asks at once.
 
+import { steadyTime } from "../../core/services/steady-time";
+
 const firstPause = 60_000; // ms
 const longestPause = 30 * 60_000;
 
@@ -30,7 +32,7 @@ export class PatientVault implements Vault {
 
   /** Why nothing that runs by itself should ask now; nothing when it may. */
   get refusal(): Error | undefined {
-    return this.#refusal && Date.now() < this.#refusal.until ? this.#refusal.reason : undefined;
+    return this.#refusal && steadyTime() < this.#refusal.until ? this.#refusal.reason : undefined;
   }
 
   async #ask<Answer>(question: () => Promise<Answer>): Promise<Answer> {
@@ -40,7 +42,7 @@ export class PatientVault implements Vault {
       this.#pause = firstPause;
       return answer;
     } catch (reason) {
-      this.#refusal = { reason: reason as Error, until: Date.now() + this.#pause };
+      this.#refusal = { reason: reason as Error, until: steadyTime() + this.#pause };
       this.#pause = Math.min(this.#pause * 2, longestPause);
       throw reason;
     }

@@ -17,7 +17,7 @@ const longestUnsettled = 1_000; // ms
 export async function sendChanges(account: Account, steps: Steps): Promise<AnsweredChange[]> {
   const settled: AnsweredChange[] = [];
   let answered: AnsweredChange[] = [];
-  let lastSettled = Date.now();
+  let lastSettled = performance.now();
   const settle = async () => {
     const changes = answered;
     answered = [];
@@ -27,7 +27,7 @@ export async function sendChanges(account: Account, steps: Steps): Promise<Answe
     } finally {
       if (changes.length > 0) await account.mutate((cache) => settleChanges(cache, changes));
     }
-    lastSettled = Date.now();
+    lastSettled = performance.now();
   };
   try {
     for (const operation of account.cache.pending) {
@@ -42,7 +42,7 @@ export async function sendChanges(account: Account, steps: Steps): Promise<Answe
         }
         if (change) answered.push(await sendChange(change, account));
       });
-      if (Date.now() - lastSettled > longestUnsettled) await settle();
+      if (performance.now() - lastSettled > longestUnsettled) await settle();
     }
   } finally {
     await settle();

@@ -17,6 +17,7 @@ import type {
 import { sameValue } from "../../core/model/same-value";
 import { asSentence } from "../../core/model/text/as-sentence";
 import type { VbaSourceCopy, VbaController as Macros } from "../../core/services/macros";
+import { steadyTime } from "../../core/services/steady-time";
 import type { DocumentStore } from "../../core/store/document-store";
 import { isIntegerWithin, isNumberWithin } from "../../workbook/model/checks";
 import { validateVbaProjectChanges } from "../project-rules";
@@ -59,7 +60,7 @@ type FinishedRun = {
 type PendingMacroResult = Pick<FinishedRun, "base" | "model" | "project"> & {
   id: string;
   outcome: MacroOutcome;
-  expires: number; // ms since 1970
+  expires: number; // by `steadyTime`
   timer?: NodeJS.Timeout;
 };
 
@@ -120,7 +121,7 @@ export class VbaController implements Macros {
     this.#assertFree(id);
     const { entry, context = {}, retainProject = false } = options;
     if (typeof retainProject !== "boolean") throw new Error("Invalid VBA project lifetime option.");
-    this.#discardResults(({ expires }) => expires < Date.now());
+    this.#discardResults(({ expires }) => expires < steadyTime());
     if (retainProject && [...this.#results.values()].some((held) => held.id === id))
       throw new Error("Apply or cancel this file’s previous macro result first.");
 
@@ -178,7 +179,7 @@ export class VbaController implements Macros {
     if (!sameValue(this.#store.session(id).model, base))
       throw new Error("The file changed during the macro. No macro changes were applied.");
     this.#store.validate(id, model);
-    this.#discardResults((held) => held.id === id || held.expires < Date.now(), project);
+    this.#discardResults((held) => held.id === id || held.expires < steadyTime(), project);
     if (this.#results.size >= mostResults) throw new Error("Close an earlier macro result first.");
 
     const { changed, activeSheet, activeCell, wordSelection, messages, steps } = answer;
@@ -190,7 +191,7 @@ export class VbaController implements Macros {
       model,
       project,
       outcome,
-      expires: Date.now() + resultLife,
+      expires: steadyTime() + resultLife,
     };
     // A kept project must not go on with variables whose result nobody took.
     if (project)
@@ -207,7 +208,7 @@ export class VbaController implements Macros {
     if (held?.id !== id) throw expired();
     this.#release(token, held);
     try {
-      if (held.expires < Date.now()) throw expired();
+      if (held.expires < steadyTime()) throw expired();
       const session = this.#store.session(id);
       if (!sameValue(session.model, held.base))
         throw new Error("The file changed. Macro changes were not applied.");

@@ -1,4 +1,5 @@
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import os from "node:os";
 import path from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import type { LocalSyncChange } from "../../core/services/workspace";
@@ -231,26 +232,30 @@ test("while the server hangs, sync says so", async () => {
   expect(client!.cycles).toBe(2);
 });
 
-test("a locked credential store is asked again, with growing pauses", async () => {
+test("a locked credential store is asked again, with growing pauses, whatever its clock is set to", async () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
+  let uptime = 0;
+  vi.spyOn(os, "uptime").mockImplementation(() => uptime);
+  const pass = async (minutes: number) => {
+    for (const end = uptime + minutes * 60; uptime < end;) {
+      uptime += 15;
+      vi.advanceTimersByTime(15_000);
+      await settled();
+    }
+  };
   const { open, paired, vault } = await testConnection();
   await (await paired()).close();
   vault.isLocked = true;
   const manager = open();
   expect((await manager.start()).status.state).toBe("locked");
   const { asked } = vault;
-  for (let minute = 0; minute < 60; minute += 0.25) {
-    vi.advanceTimersByTime(15_000);
-    await settled();
-  }
+  await pass(60);
   expect(vault.asked - asked).toBe(6); // at once, then after 1, 2, 4, 8 and 16 minutes
   await manager.configure(manager.settings);
   expect(manager.status.state).toBe("locked"); // the pairing is still there
   vault.isLocked = false;
-  for (let minute = 0; minute < 30; minute += 0.25) {
-    vi.advanceTimersByTime(15_000);
-    await settled();
-  }
+  vi.setSystemTime(0);
+  await pass(30);
   expect(manager.status.state).toBe("syncing");
 });
 

@@ -18,6 +18,7 @@ import type {
   SyncStatus,
 } from "../../core/model/connection-view";
 import type { StatusError } from "../../core/model/fail";
+import { steadyTime } from "../../core/services/steady-time";
 import type {
   ConnectionManager as ConnectionService,
   LibraryRequest,
@@ -107,7 +108,7 @@ export class ConnectionManager implements ConnectionService {
   #isClosed = false;
   #timer: NodeJS.Timeout | undefined;
   /** When the credential store is asked again, and how long after that. */
-  #nextUnlock = 0;
+  #nextUnlock = 0; // by `steadyTime`
   #unlockPause = firstUnlockPause;
 
   #running: Promise<void> | null = null;
@@ -458,10 +459,10 @@ export class ConnectionManager implements ConnectionService {
 
   /** Each try may ask the user for a password, so the pauses grow. */
   async #unlock() {
-    if (this.#starting || Date.now() < this.#nextUnlock) return;
+    if (this.#starting || steadyTime() < this.#nextUnlock) return;
     await this.start();
     if (this.status.state === "locked") {
-      this.#nextUnlock = Date.now() + this.#unlockPause;
+      this.#nextUnlock = steadyTime() + this.#unlockPause;
       this.#unlockPause = Math.min(2 * this.#unlockPause, longestUnlockPause);
       return;
     }

@@ -2,6 +2,7 @@
 // side changes or their time has come.
 
 import type { SyncIssue } from "../../core/model/connection-view";
+import { steadyTime } from "../../core/services/steady-time";
 import { inWords } from "./one-entry";
 import type { ServerFileRow } from "./server-rows";
 import type { LocalEntry } from "./workspace-sync";
@@ -12,7 +13,7 @@ type Waiting = {
   /** Both sides, as they were. */
   sides: string;
   message: string;
-  /** Milliseconds since 1970. */
+  /** By `steadyTime`. */
   until: number;
   pause: number;
 };
@@ -29,7 +30,7 @@ export class SetAside {
     const waiting = this.#waiting.get(path);
     if (!waiting) return undefined;
     if (waiting.sides !== described(sides)) this.#waiting.delete(path);
-    else if (Date.now() < waiting.until) return waiting.message;
+    else if (steadyTime() < waiting.until) return waiting.message;
     return undefined;
   }
 
@@ -52,7 +53,7 @@ export class SetAside {
     const before = this.#waiting.get(path);
     const isRepeated = before?.sides === now;
     if (grows && isRepeated) pause = Math.min(2 * before.pause, longestPause);
-    const until = mayPass && !isRepeated ? 0 : Date.now() + pause;
+    const until = mayPass && !isRepeated ? 0 : steadyTime() + pause;
     this.#waiting.set(path, { sides: now, message, until, pause });
     return { path, error: message };
   }

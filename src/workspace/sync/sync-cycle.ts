@@ -8,6 +8,7 @@ import { isForbidden } from "../../core/files/may-change";
 import { safePath } from "../../core/files/safe-path";
 import type { SyncIssue } from "../../core/model/connection-view";
 import type { StatusError } from "../../core/model/fail";
+import { steadyTime } from "../../core/services/steady-time";
 import { takeTurns } from "../turns";
 import { adoptMovedFiles } from "./adopt-moved-files";
 import { download } from "./download";
@@ -88,7 +89,7 @@ export async function runCycle(cycle: RunningCycle): Promise<CycleResult> {
  * there is no list, the scan ends with it: the next cycle must not read the same files beside it.
  */
 async function lookAtBothSides(cycle: RunningCycle) {
-  const begun = Date.now();
+  const begun = steadyTime();
   const listing = cycle.fileList();
   const withoutList = new AbortController();
   listing.catch((error) => withoutList.abort(error));
@@ -97,7 +98,7 @@ async function lookAtBothSides(cycle: RunningCycle) {
     withoutList.signal.throwIfAborted();
   });
   const rows = await listing;
-  const isOld = Date.now() - begun > longestScan;
+  const isOld = steadyTime() - begun > longestScan;
   return { rows: isOld ? await cycle.fileList() : rows, found };
 }
 

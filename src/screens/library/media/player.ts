@@ -275,8 +275,9 @@ export class Player {
     let reported = 0;
 
     const report = async ({ isDue = false, active = !element.paused && !element.ended } = {}) => {
-      if (!row.remote || !hasPlayed || (!isDue && Date.now() - reported < reportEvery)) return;
-      reported = Date.now();
+      if (!row.remote || !hasPlayed || (!isDue && performance.now() - reported < reportEvery))
+        return;
+      reported = performance.now();
       const duration = Number.isFinite(element.duration) ? element.duration : 0;
       const progress = { id, time: element.currentTime, duration, active };
       await zezavavRequest("mediaProgress", progress).catch((failure: unknown) => {

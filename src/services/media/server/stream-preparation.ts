@@ -45,8 +45,8 @@ export class StreamPreparation {
     if (offer || playbackReady) return offer;
     const begun = await this.#unlessMissing(`${film}/prepare`, { method: "POST", body: {} });
     if (begun === undefined) return null; // an older server, or a film that is gone
-    const giveUp = Date.now() + longestWait;
-    for (let wait = firstPause; !offer && Date.now() < giveUp; wait *= 2) {
+    const giveUp = performance.now() + longestWait;
+    for (let wait = firstPause; !offer && performance.now() < giveUp; wait *= 2) {
       await pause(Math.min(wait, longestPause), undefined, { ref: false });
       this.#assertQueued(grant);
       offer = await ask();

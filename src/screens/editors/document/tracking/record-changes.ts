@@ -82,7 +82,7 @@ function changeAttributes(
     return (
       type.name === kind &&
       attrs.author === author &&
-      now.getTime() - Date.parse(attrs.date) < longestChange
+      Math.abs(now.getTime() - Date.parse(attrs.date)) < longestChange
     );
   }
 
