@@ -25,9 +25,11 @@ import {
   removeVbaModuleDraft,
   renameVbaModuleDraft,
   type SourceEditing,
+  sourceOf,
   vbaModuleChanges,
   type VbaModuleDraft,
   vbaModuleDrafts,
+  withEarlierEdits,
 } from "./module-drafts";
 
 /** What macros need of the editor of their file. */
@@ -494,12 +496,23 @@ export class FileMacros {
   };
 
   #takeTyped({ custom, local, project }: TypedMacros): void {
-    const { kind, originals } = this.#state;
-    // Edits of a project that is another one by now are out of date.
-    const drafts = project && sameValue(project.originals, originals) ? project.drafts : undefined;
-    this.#set({ custom, ...local, ...(drafts && { drafts, draft: drafts[0]?.key }) });
-    if (kind === "embedded" ? drafts : custom !== newModuleTemplate)
+    this.#set({ custom, ...local });
+    if (project) this.#takeEdits(project);
+    const { kind } = this.#state;
+    if (kind === "embedded" ? this.changes.length > 0 : custom !== newModuleTemplate)
       this.#set({ ...noEntries, status: editedStatus(kind) });
+  }
+
+  /** Sync or another program may have changed the modules since. */
+  #takeEdits(earlier: Pick<MacrosState, "originals" | "drafts">): void {
+    const { originals } = this.#state;
+    const drafts = withEarlierEdits(this.#state.drafts, earlier);
+    const edited = drafts.find(({ name, source }) => sourceOf(originals, name) !== source);
+    this.#set({ drafts, draft: (edited ?? drafts[0])?.key });
+    const others = this.changes.filter(
+      ({ name }) => sourceOf(originals, name) !== sourceOf(earlier.originals, name),
+    );
+    if (others.length > 0) this.#set({ error: changedMeanwhile(others) });
   }
 
   // --- Within -----------------------------------------------------------------------
@@ -514,6 +527,11 @@ function editedStatus(kind: SourceKind): string {
   return kind === "embedded"
     ? "Save a VBA copy to keep and run your edited source."
     : "Check macros before running the edited source.";
+}
+
+function changedMeanwhile(changes: readonly VbaModuleChange[]): string {
+  const names = changes.map(({ name }) => name).join(", ");
+  return `This file has another text of ${names} than the one that you edited. Yours is shown. To see the file’s, copy yours and choose Reset source changes.`;
 }
 
 function inspectionStatus({ entries, unsupported }: VbaInspectResult): string {

@@ -182,11 +182,13 @@ test("local modules come back as they were edited, and mark a new file as unsave
   expect(fieldValue("VBA source")).toBe("Dim b");
 });
 
-test("edits of a project that was replaced since don't come back", async () => {
-  const project = { originals: [{ name: "Main", source: "" }], drafts: [] };
-  await openPanel({ typed: { custom: "", project } });
-  expect(fieldValue("VBA source")).toContain("Sub Go()");
-  expect(button("Run").disabled).toBe(false);
+test("edits come back where others have changed the project since, which is told", async () => {
+  const earlier = [{ name: "Main", source: "" }];
+  const drafts = [{ ...earlier[0], key: "Main", originalName: "Main", source: "Sub Mine()" }];
+  await openPanel({ typed: { custom: "", project: { originals: earlier, drafts } } });
+  expect(fieldValue("VBA source")).toBe("Sub Mine()");
+  expect(button("Save VBA changes as copy…").disabled).toBe(false);
+  expect(alertText()).toContain("another text of Main");
 });
 
 test("a copy with other modules opens as a file of its own", async () => {
