@@ -8,6 +8,7 @@ test.each([
   [{ LANG: "de_DE.UTF-8", LC_TIME: "en_DK.UTF-8" }, "en-SE"], // 2027-01-05
   [{ LANG: "nn_NO.UTF-8" }, "nb-NO"], // browsers know Norwegian, but not this one
   [{ LANG: "is_IS.UTF-8" }, "en-GB"],
+  [{ LANG: "bs_BA.UTF-8" }, "hr-BA"], // 5. 1. 2027. and 12,50 KM
   [{ LANG: "xx" }, "en-US"],
   [{ LANG: "C" }, undefined],
 ])("with %j, dates are written as in %s", (environment, language) => {

@@ -42,7 +42,8 @@ function knownToBrowsers(given: string, otherwise = (_: string) => "en-GB"): str
   const { language, region } = new Intl.Locale(given);
   if (languagesOfBrowsers.has(language)) return given;
   if (!region) return "en-US";
-  const neighbour = new Intl.Locale(`und-${region}`).maximize().language;
+  const spoken = new Intl.Locale(`und-${region}`).maximize().language;
+  const neighbour = spoken === "bs" ? "hr" : spoken; // but for names of months, they are written alike
   return languagesOfBrowsers.has(neighbour) ? `${neighbour}-${region}` : otherwise(given);
 }
 

@@ -58,7 +58,8 @@ function patternFor(decimalSign: DecimalSign, language = ""): RegExp {
   let pattern = patterns.get(key);
   if (!pattern) {
     const percent = new Intl.NumberFormat(language || "en-US", { style: "percent" }).format(1);
-    pattern = amountPattern(decimalSign, currencySigns(language), percent.startsWith("%"));
+    const signs = language.startsWith("ja") ? "-−–+▲△" : "-−–+"; // elsewhere, ▲ 5% is a rise
+    pattern = amountPattern(decimalSign, signs, currencySigns(language), percent.startsWith("%"));
     patterns.set(key, pattern);
   }
   return pattern;
@@ -66,17 +67,18 @@ function patternFor(decimalSign: DecimalSign, language = ""): RegExp {
 
 function amountPattern(
   decimalSign: DecimalSign,
+  signs: string,
   currencies: string,
   isPercentFirst: boolean,
 ): RegExp {
-  const sign = "[-−–+]?";
+  const sign = `[${signs}]?`;
   const group = String.raw`[${decimalSign === "." ? "," : "."}\s'’]`;
   const whole = [
     String.raw`[1-9]\d{0,2}(?<group>${group})\d{3}(?:\k<group>\d{3})*`,
     String.raw`[1-9]\d?(?<lakhs>(?![${decimalSign}]),)(?:\d\d,)+\d{3}`,
     String.raw`0|[1-9]\d*|`,
   ].join("|");
-  const price = String.raw`[${decimalSign}:/](?<noCents>[-–—]{1,2})`; // 12,- and 500/-
+  const price = String.raw`[${decimalSign}:/](?<noCents>[-–—]{1,2}|=)`; // 12,- and 500/- and 500/=
   const fraction = String.raw`[${decimalSign}](?<fraction>\d+)|${price}`;
   return new RegExp(
     String.raw`^(?<first>${sign})\s?(?<before>(?:${currencies}${isPercentFirst ? "|%" : ""})\s?|)(?<second>${sign})` +

@@ -71,6 +71,14 @@ test.each([
 });
 
 test.each([
+  ["en-KE", "1,250/=", 1250],
+  ["ja-JP", "▲80,000円", -80_000],
+  ["en-US", "▲ 5%", undefined], // a rise
+])("in %s, %s is %s", (language, text, value) => {
+  expect(typedValue(text, { spelling: spellingIn(language) })?.value).toBe(value);
+});
+
+test.each([
   ...["en-GB", "en-ZA", "en-SE", "fr-CA", "sv-SE", "pt-BR", "de-CH", "pl-PL"].map((at) => [
     at,
     5,
