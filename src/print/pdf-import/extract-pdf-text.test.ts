@@ -16,9 +16,18 @@ const pieces = (...placed: [x: number, y: number, text: string][]) =>
 test.each([
   ["a gap is a space", pieces([20, 200, "Hello"], [45, 200, "World"]), ["Hello World"]],
   ["letters set apart stay one word", pieces([20, 200, "Wo"], [35.3, 200, "rld"]), ["World"]],
+  ["a column may be drawn first", pieces([120, 200, "5.00"], [20, 200, "3"]), ["5.00 3"]],
   ["each line is one", pieces([20, 200, "One"], [20, 180, "Two"]), ["One", "Two"]],
 ])("%s", async (_, content, lines) => {
   expect(await extract(smallPdf(content))).toEqual({ version: 1, pages: [lines] });
+});
+
+test("Arabic that was drawn letter by letter from the left has its words in their order", async () => {
+  const letters = "/uniFE8E/uniFEDF/uniFEAE/uniFEE3";
+  const font = `/FirstChar 65/Widths[500 500 500 500]/Encoding<</Differences[65${letters}]>>`;
+  const draw = (x: number, letter: string) => `/Span BMC ${pieces([x, 200, letter])} EMC `;
+  const words = draw(50, "A") + draw(55, "B") + draw(63, "C") + draw(68, "D");
+  expect((await extract(smallPdf(words, { font }))).pages).toEqual([["مر لا"]]);
 });
 
 const locked = `/ID[<00><00>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O<${"11".repeat(32)}>/U<${"22".repeat(32)}>>>`;

@@ -13,10 +13,13 @@ type PdfTextOptions = {
   characterMaps: string;
 };
 
-type Item = Pick<TextItem, "str" | "transform" | "width" | "height" | "hasEOL">;
+type Item = Pick<TextItem, "str" | "dir" | "transform" | "width" | "height" | "hasEOL">;
 
 /** Fonts without a letter put such characters in its place. */
 const eachUnreadable = new RegExp(unreadable, "gu");
+
+/** Arabic letters in the shape that they have at one place of a word. */
+const shapedLetters = /[\uFE80-\uFEFC]+/g;
 
 const headerEnd = 1024; // bytes, within which "%PDF-" stands
 
@@ -94,8 +97,8 @@ async function* textOf(page: PdfLibrary.PDFPageProxy): AsyncGenerator<Partial<It
 /** Joins the pieces of text that a PDF holds into lines, and counts over all pages. */
 class LineReader {
   #page: string[] = [];
-  #line = "";
-  #previous: Item | undefined; // on the same line
+  #line: Item[] = [];
+  #length = 0; // of the line, in characters
   #items = 0;
   #characters = 0;
   #lines = 0;
@@ -105,37 +108,70 @@ class LineReader {
     if (this.#items > pdfLimits.items) throw pdfError("PDF_LIMIT");
     if (piece.str === undefined) return;
     const item = piece as Item;
-    if (this.#needsSpace(item)) this.#line += " ";
-    this.#line += item.str.replace(eachUnreadable, "\uFFFD");
+    this.#line.push(item);
+    this.#length += item.str.length;
     this.#characters += item.str.length;
-    if (this.#characters > pdfLimits.text || this.#line.length > longestLine)
+    if (this.#characters > pdfLimits.text || this.#length > longestLine)
       throw pdfError("PDF_LIMIT");
-    this.#previous = item;
     if (item.hasEOL) this.#endLine();
   }
 
   /** A page without text has one empty line. */
   endPage(): string[] {
-    if (this.#line || this.#page.length === 0) this.#endLine();
+    if (this.#length > 0 || this.#page.length === 0) this.#endLine();
     const page = this.#page;
     this.#page = [];
-    this.#previous = undefined;
     return page;
   }
 
-  /** Many PDF files have no blanks between words, only gaps. */
-  #needsSpace({ str, transform, height }: Item): boolean {
-    const previous = this.#previous;
-    if (!previous || !this.#line || /\s$/.test(this.#line) || !str || /^\s/.test(str)) return false;
-    const gap = transform[4] - (previous.transform[4] + previous.width);
-    return gap > 0.12 * (Math.abs(height) || Math.abs(previous.height) || 10);
-  }
-
   #endLine() {
-    this.#page.push(this.#line);
-    this.#line = "";
-    this.#previous = undefined;
+    const text = joined(inReadingOrder(this.#line));
+    this.#page.push(text);
+    this.#line = [];
+    this.#length = 0;
     this.#lines += 1;
-    if (this.#lines > pdfLimits.lines) throw pdfError("PDF_LIMIT");
+    if (this.#lines > pdfLimits.lines || text.length > longestLine) throw pdfError("PDF_LIMIT");
   }
+}
+
+/** Some programs draw Arabic and Hebrew from the left, word by word or letter by letter. */
+function inReadingOrder(line: readonly Item[]): Item[] {
+  const ordered = [...line];
+  for (let start = 0; start < line.length; start += 1) {
+    if (!isFromRightToLeft(line[start]!)) continue;
+    let end = start;
+    for (let at = start; at < line.length; at += 1) {
+      if (isFromRightToLeft(line[at]!)) end = at;
+      else if (line[at]!.str.trim()) break;
+    }
+    const words = line.slice(start, end + 1);
+    if (words[0]!.transform[4] < words.at(-1)!.transform[4])
+      ordered.splice(start, words.length, ...words.reverse());
+    start = end;
+  }
+  return ordered;
+}
+
+/** Numbers never are. */
+function isFromRightToLeft({ dir, str }: Item): boolean {
+  return dir === "rtl" && !/\p{Number}/u.test(str);
+}
+
+function joined(line: readonly Item[]): string {
+  let text = "";
+  line.forEach((item, at) => {
+    if (text && !/\s$/.test(text) && /^\S/.test(item.str) && areApart(line[at - 1]!, item))
+      text += " ";
+    text += item.str
+      .replace(eachUnreadable, "\uFFFD")
+      .replace(shapedLetters, (letters) => letters.normalize("NFKC"));
+  });
+  return text;
+}
+
+/** Many PDF files have no blanks between words, only gaps. Whichever was drawn first may stand behind. */
+function areApart(one: Item, other: Item): boolean {
+  const [start, otherStart] = [one.transform[4], other.transform[4]];
+  const gap = Math.max(otherStart - (start + one.width), start - (otherStart + other.width));
+  return gap > 0.12 * (Math.abs(other.height) || Math.abs(one.height) || 10);
 }

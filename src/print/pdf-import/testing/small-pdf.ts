@@ -5,8 +5,8 @@ import { deflateSync } from "node:zlib";
 /** Content with one line of text, in the page's own drawing language. */
 export const helloText = "BT /F 12 Tf 20 200 Td (Hello) Tj ET";
 
-/** As many pages, all with this content. `trailer` adds entries to the end of the file. */
-export function smallPdf(content = helloText, { pages = 1, trailer = "" } = {}): Buffer {
+/** As many pages, all with this content. `font` and `trailer` add entries to what they name. */
+export function smallPdf(content = helloText, { pages = 1, font = "", trailer = "" } = {}): Buffer {
   const packed = deflateSync(content);
   const numbers = Array.from({ length: pages }, (_, i) => `${i + 5} 0 R`);
   const page =
@@ -14,7 +14,7 @@ export function smallPdf(content = helloText, { pages = 1, trailer = "" } = {}):
   const objects = [
     "<</Type/Catalog/Pages 2 0 R>>",
     `<</Type/Pages/Count ${pages}/Kids[${numbers.join(" ")}]>>`,
-    "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+    `<</Type/Font/Subtype/Type1/BaseFont/Helvetica${font}>>`,
     `<</Length ${packed.length}/Filter/FlateDecode>>\nstream\n${packed.toString("latin1")}\nendstream`,
     ...numbers.map(() => page),
   ];
