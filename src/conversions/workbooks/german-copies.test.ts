@@ -64,3 +64,16 @@ test.each(["3.27258e+05", "1E5"])("%s is a number in every country", (text) => {
   const { cells } = readDelimited(Buffer.from(`Bonn\t${text}`)).model.sheets[0]!;
   expect(cells.B1).toEqual({ value: text, type: "number" });
 });
+
+test.each([
+  ["ja_JP", "Rice\t12,500円", 12_500], // a yen has no parts
+  ["ja_JP", "Rice\t$12,500", "$12,500"],
+  ["fr_SN", "Rice\t12.500 FCFA\t8.750", 12_500],
+])("in %s, the amount in %j is %j", async (locale, text, value) => {
+  vi.stubEnv("LC_ALL", locale);
+  vi.resetModules();
+  const { readDelimited } = await import("./delimited/read-delimited");
+  vi.unstubAllEnvs();
+  vi.resetModules();
+  expect(readDelimited(Buffer.from(text)).model.sheets[0]!.cells.B1!.value).toBe(value);
+});

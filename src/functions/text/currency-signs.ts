@@ -33,19 +33,37 @@ const shared: Readonly<Record<string, string>> = {
 
 /** For someone of this language and country also its own currency. */
 export function currencySigns(language: string): string {
+  return [everywhere, ...ownCurrencies(language).flatMap((code) => signsOf(code, language))].join(
+    "|",
+  );
+}
+
+/** Whether this is the sign of their own currency, and that has no cents, as the yen. */
+export function isWithoutCents(sign: string, language: string): boolean {
+  const signs = ownCurrencies(language)
+    .filter((code) => moneyIn(language, code).resolvedOptions().maximumFractionDigits === 0)
+    .flatMap((code) => signsOf(code, language));
+  const pattern = new RegExp(`^(?:${signs.join("|")})$`.normalize("NFKC"), "u"); // there is a wide yen, too
+  return signs.length > 0 && pattern.test(sign.normalize("NFKC"));
+}
+
+function ownCurrencies(language: string): string[] {
   const region = language && new Intl.Locale(language).maximize().region!;
-  const own = Intl.supportedValuesOf("currency").filter(
+  return Intl.supportedValuesOf("currency").filter(
     (code) => region && (code.startsWith(region) || shared[code]?.includes(region)),
   );
-  return [
-    everywhere,
-    ...own.flatMap((code) => [code, signOf(code, language), spoken[code] ?? code]),
-  ].join("|");
 }
+
+function signsOf(currency: string, language: string): string[] {
+  return [currency, signOf(currency, language), spoken[currency] ?? currency];
+}
+
+const moneyIn = (language: string, currency: string) =>
+  new Intl.NumberFormat(language, { style: "currency", currency });
 
 /** Some are short forms with a point. */
 function signOf(currency: string, language: string): string {
-  const parts = new Intl.NumberFormat(language, { style: "currency", currency }).formatToParts(0);
+  const parts = moneyIn(language, currency).formatToParts(0);
   const sign = parts.find(({ type }) => type === "currency")!.value;
   const plain = sign.replace(/[\s\p{Cf}]|\.$/gu, "").replace(/[$.]/g, String.raw`\$&`);
   return String.raw`${plain}\.?`;

@@ -1,7 +1,12 @@
 // What the fields of a column tell about how numbers and dates are written in it: 25/9/2026 begins
 // with the day, and 12,5 has a decimal comma. 12/1/2026 and 1,250 may be either.
 
-import { amountParts, type DecimalSign } from "../../../functions/text/amount-parts";
+import {
+  type AmountParts,
+  amountParts,
+  type DecimalSign,
+} from "../../../functions/text/amount-parts";
+import { isWithoutCents } from "../../../functions/text/currency-signs";
 import { dayParts, digitsOfDay, type DigitsOfDay } from "../../../functions/text/day-parts";
 import { moment } from "../../../functions/text/written-times";
 import { localSpelling } from "../../../workbook/formats/local-spelling";
@@ -45,8 +50,9 @@ export class ColumnHints {
     const possible = ([".", ","] as const).flatMap(
       (sign) => amountParts(amount, sign, localSpelling.language) ?? [],
     );
-    const [only] = possible;
-    if (!only || possible.length > 1) return; // 1,250 may be either
+    // 1,250 may be either, but for money without cents.
+    const only = possible.length > 1 ? possible.find(isWholeMoney) : possible[0];
+    if (!only) return;
     const { decimalSign, groupSign, hasLakhs, fraction } = only;
     this.#decimalSigns.add(decimalSign);
     if (hasLakhs || (groupSign && fraction)) this.#surelyDecimal.add(decimalSign);
@@ -78,6 +84,11 @@ export class ColumnHints {
   get groupSign(): string | undefined {
     return onlyOne(this.#groupSigns);
   }
+}
+
+function isWholeMoney({ before, after, fraction }: AmountParts): boolean {
+  const sign = (before + after).trim();
+  return fraction === "" && sign !== "" && isWithoutCents(sign, localSpelling.language);
 }
 
 function onlyOne<Value>(found: ReadonlySet<Value>): Value | undefined {
