@@ -114,19 +114,28 @@ test("an edited file that goes elsewhere to a folder that was removed here stays
   expect(server.files.text("Tamwick Zezavav/Old/a.txt")).toBe("edited");
 });
 
-test("what is trashed offline stays so when somebody renames the folder around it meanwhile", async () => {
+test.each([
+  { times: "once", names: ["Projects 2026"] },
+  { times: "twice", names: ["Work", "Projects 2026"] },
+])("what is removed offline stays so when the folder around it is renamed $times", async (day) => {
   const server = await serverForTest();
   const [one, two] = [1, 2].map(() => new Computer(server, scratchFolder())) as [
     Computer,
     Computer,
   ];
   onTestFinished(() => [one, two].forEach((computer) => computer.close()));
-  for (const name of ["a", "b", "Old/c"]) one.write(`Projects/${name}.txt`, name);
+  for (const name of ["a", "b", "c", "Old/d"]) one.write(`Projects/${name}.txt`, name);
   for (const computer of [one, two]) await computer.sync();
   await one.trash("Projects/a.txt");
   await one.trash("Projects/Old");
-  await two.move("Projects", "Projects 2026");
-  for (const computer of [two, one, two]) await computer.sync();
+  one.remove("Projects/c.txt"); // with another program
+  let folder = "Projects";
+  for (const name of day.names) {
+    await two.move(folder, name);
+    await two.sync();
+    folder = name;
+  }
+  for (const computer of [one, two]) expect((await computer.sync()).issues).toEqual([]);
   for (const computer of [one, two])
     expect(computer.contents()).toEqual({ "Projects 2026": null, "Projects 2026/b.txt": "b" });
 });

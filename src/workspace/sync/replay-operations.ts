@@ -5,12 +5,14 @@
 import type { SyncIssue } from "../../core/model/connection-view";
 import { isRecord } from "../../core/model/is-record";
 import { syncReply } from "../connection/sync-replies";
+import { takeTurns } from "../turns";
 import { staysOnServer } from "./download";
 import { applyLocalCaseFolders } from "./folders/case-folders";
 import { isMissingRoute } from "./folders/folder-rows";
 import { inTurn } from "./in-turn";
 import { asideOf } from "./put-aside";
 import { finder } from "./remote-files";
+import { isSameContent } from "./same-content";
 import type { ServerFileRow } from "./server-rows";
 import type { SyncMemory } from "./sync-memory";
 import { discardRequest, isRefusedFile, upload } from "./upload";
@@ -30,6 +32,7 @@ export async function applyLocalOperations(
   const { memory, waiting } = cycle;
   // A server that lists its folders has renamed them already.
   if (!cycle.serverKnowsFolders) await applyLocalCaseFolders(cycle, sides);
+  await noteSameTexts(cycle, sides);
   const replayed: Replayed = { authorized: new Set(), issues: [] };
   const moves = movesToMake(cycle, sides, replayed);
   memory.save();
@@ -42,6 +45,25 @@ export async function applyLocalOperations(
     memory.save();
   }
   return replayed;
+}
+
+/**
+ * A move there counts as a revision, too. What has only moved, and be it twice with its folder, is
+ * still the file that people have removed here.
+ */
+async function noteSameTexts(cycle: RunningCycle, { local, remote }: BothSides): Promise<void> {
+  const { memory, modeFor } = cycle;
+  const turn = takeTurns(cycle.assertOpen, 100);
+  for (const [path, base] of memory.files) {
+    await turn();
+    const row = remote.get(path);
+    const isRemoved = base.away ? base.away.to === null : !local.has(path);
+    if (!isRemoved || row?.id !== base.id || row.revision === base.revision) continue;
+    if (modeFor(path) !== "two-way" || staysOnServer(path)) continue;
+    const { hash } = base;
+    if (await isSameContent(cycle, row, { path, hash, size: row.size ?? 0 }))
+      memory.files.set(path, { ...base, revision: row.revision });
+  }
 }
 
 /** By the places on the server. What was trashed, or no longer fits, is settled here. */
