@@ -50,7 +50,7 @@ const longestScan = 10_000;
 
 export async function runCycle(cycle: RunningCycle): Promise<CycleResult> {
   const { memory, knowledge } = cycle;
-  memory.cycleTime = Date.now();
+  memory.beginCycle();
   await checkSavedState(cycle);
   cycle.passByOddRules([]);
   forgetRestored(cycle);

@@ -94,7 +94,7 @@ export class SyncMemory {
   readonly trashed = new NotedTable<readonly string[]>();
 
   /** When the latest cycle began, in milliseconds since 1970. */
-  cycleTime = 0;
+  #cycleTime = 0;
 
   readonly #places: Places;
   readonly #log: string;
@@ -115,6 +115,13 @@ export class SyncMemory {
     this.#log = `${places.statePath}.log`;
     this.isNew = !existsSync(places.statePath) || !this.#read();
     this.#isFileOutdated ||= this.isNew;
+    for (const { time = 0 } of this.files.values())
+      this.#cycleTime = Math.max(this.#cycleTime, time);
+  }
+
+  /** Later cycles have later times, also when the clock was ahead and has been set right. */
+  beginCycle(): void {
+    this.#cycleTime = Math.max(Date.now(), this.#cycleTime + 1);
   }
 
   /** Under other rules than before: what leaves two-way sync, or has just come to it, is forgotten. */
@@ -153,7 +160,7 @@ export class SyncMemory {
     const isOther = before !== undefined && before.hash !== base.hash;
     const digits = isOther ? [before.hash.slice(0, knownDigits)] : [];
     const earlier = [...digits, ...(before?.earlier ?? [])].slice(0, mostEarlier);
-    const time = this.cycleTime;
+    const time = this.#cycleTime;
     this.files.set(path, { ...base, time, ...(earlier.length > 0 && { earlier }) });
     if (this.sent.has(path)) this.sent.delete(path);
   }

@@ -780,7 +780,10 @@ test("files that are new since a server’s backup wait for their user, and go t
   const { server, computer: one } = await serverAndComputer();
   const other = new Computer(server, scratchFolder());
   one.write("old.txt", "yesterday");
+  vi.setSystemTime(Date.now() + 2 * 60 * 60_000); // the clocks are ahead, and then set right
   for (const computer of [one, other]) await computer.sync();
+  vi.useRealTimers();
+  for (const computer of [one, other]) await computer.restart();
   const restore = server.files.backup();
   for (let at = 1; at <= 6; at += 1) one.write(`Trip/${at}.txt`, "today");
   for (const computer of [one, other]) await computer.sync();
