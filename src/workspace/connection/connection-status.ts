@@ -88,7 +88,7 @@ export function statusAfterCycle(result: CycleResult, before: SyncStatus): SyncS
       ? "Files are up to date. Empty-folder sync needs server support and a two-way workspace."
       : "Up to date.";
   const [latest] = news;
-  const isNew = latest !== undefined && Math.abs(Date.now() - latest.time) < timeInSight;
+  const isNew = latest !== undefined && Date.now() - latest.time < timeInSight;
   return { state: "current", message: isNew ? `${state} ${latest.message}` : state, ...finished };
 }
 
