@@ -34,6 +34,16 @@ test("a converted copy is explained, then made, then placed", async () => {
   });
 });
 
+test("who exports a file with macros is asked for a copy without them", async () => {
+  const { id, run, shell, store } = openFile(letter, conversions);
+  store.session(id).macros = { archive: new Uint8Array(), extension: "docm" };
+  shell.answerDialog("ask", 1);
+  expect(await run("exportDocument", { id, model: letter, format: "flatopc" })).toBe(null);
+  expect(shell.shownDialogs[0].options).toMatchObject({
+    message: "Create a converted copy without this file’s macros?",
+  });
+});
+
 test.each([
   ["an unknown format", conversions, "pdf", "Unsupported document export."],
   ["a format named like a record's own field", conversions, "constructor", "Unsupported"],
