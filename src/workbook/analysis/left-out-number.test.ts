@@ -63,6 +63,16 @@ test("a total of a table's column may stand anywhere", () => {
   expect(totalsWithout(model, 0, "A4")).toEqual([]);
 });
 
+test("a total beside a list that grows is told, and no balance of each line", () => {
+  const cells = { A1: "Cash", A2: 5, A3: 7, A4: 8, D1: "=SUM(A$2:$A3)", D2: "=SUM(A2:A3)*2" };
+  const balances = { B2: "=SUM(A$2:A2)", B3: "=SUM(A$2:A3)" };
+  const model = smallWorkbook({
+    Sheet1: { ...cells, ...balances },
+    Year: { A9: "=SUM(Sheet1!A2:A3)" },
+  });
+  expect(totalsWithout(model, 0, "A4")).toEqual(["D1", "D2", "Year!A9"]);
+});
+
 test("the line below a chart is told at its first number", () => {
   const cells = {
     B1: "Oslo",

@@ -1,5 +1,6 @@
 // Whoever adds a number to a list takes it for a part of its total and its chart. It isn't if their range
-// ends before: between the list and its total, right below the heading, and right below a table or chart.
+// ends before: between the list and its total, right below the heading, right below a table or chart, and
+// right below a list whose total stands elsewhere.
 
 import { areaOf, areasRead } from "../../calculation/areas-read";
 import { holdsNumber, isBlankCell } from "../../calculation/cell-content";
@@ -78,7 +79,9 @@ class AddedLists {
   totalsWithout(place: CellPosition): FormulaCell[] {
     const { sheet } = this;
     if (!isNumber(cellAt(sheet, place))) return [];
-    const isBelowHeading = cellAt(sheet, { ...place, row: place.row - 1 })?.type === "text";
+    const above = cellName(place.row - 1, place.col);
+    const isBelowHeading = sheet.cells[above]?.type === "text";
+    const endsAbove = new RegExp(`:${above.replace(/[A-Z]+/, "\\$?$&\\$?")}\\b`, "i");
     const isBelowTable = (sheet.tables ?? []).some(({ ref }) => {
       const { start, end } = dataRange(ref);
       return place.row === end.row + 1 && place.col >= start.col && place.col <= end.col;
@@ -88,11 +91,14 @@ class AddedLists {
     const totals = this.#formulas.filter((total) => {
       const isInLine =
         total.sheet === sheet && (total.place.row === place.row || total.place.col === place.col);
-      if (!isInLine && !isBelowHeading && !isBelowTable) return false;
+      const isElsewhere = !isInLine && endsAbove.test(total.formula);
+      if (!isInLine && !isBelowHeading && !isBelowTable && !isElsewhere) return false;
       return this.#listsOf(total).some(
         (list) =>
           isLike(sheet, place, list.end) &&
-          (continues(list) || (isInLine && this.#isBetween(place, list, total))),
+          (continues(list) ||
+            (isInLine && this.#isBetween(place, list, total)) ||
+            (isElsewhere && isRightBelow(place, list) && this.#isWholeList(list, total))),
       );
     });
     return totals.length > 0 && !this.#isRead(place) ? totals : [];
@@ -117,6 +123,12 @@ class AddedLists {
 
   #isRead(place: CellPosition): boolean {
     return this.#formulas.some((each) => this.#areasOf(each).some((area) => isWithin(area, place)));
+  }
+
+  /** Balances and averages that go along with a list have a formula for each of its lines. */
+  #isWholeList({ start, end }: CellRectangle, { sheet, place }: FormulaCell): boolean {
+    const isFromTop = !isNumber(cellAt(this.sheet, { ...start, row: start.row - 1 }));
+    return isFromTop && (sheet !== this.sheet || place.row !== end.row);
   }
 
   /**
