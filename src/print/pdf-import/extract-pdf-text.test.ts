@@ -22,12 +22,27 @@ test.each([
   expect(await extract(smallPdf(content))).toEqual({ version: 1, pages: [lines] });
 });
 
-test("Arabic that was drawn letter by letter from the left has its words in their order", async () => {
+/** Of pieces such as "5.00@20". A to D are Arabic letters in the shapes that they have in words. */
+function arabicPdf(placed: string) {
   const letters = "/uniFE8E/uniFEDF/uniFEAE/uniFEE3";
-  const font = `/FirstChar 65/Widths[500 500 500 500]/Encoding<</Differences[65${letters}]>>`;
-  const draw = (x: number, letter: string) => `/Span BMC ${pieces([x, 200, letter])} EMC `;
-  const words = draw(50, "A") + draw(55, "B") + draw(63, "C") + draw(68, "D");
-  expect((await extract(smallPdf(words, { font }))).pages).toEqual([["مر لا"]]);
+  const widths = "500 ".repeat(29); // from the first bracket to D
+  const font = `/FirstChar 40/Widths[${widths}]/Encoding<</Differences[65${letters}]>>`;
+  const drawn = placed.split(" ").map((piece) => {
+    const [text, x] = piece.split("@") as [string, string];
+    return `/Span BMC ${pieces([Number(x), 200, text])} EMC `;
+  });
+  return smallPdf(drawn.join(""), { font });
+}
+
+test.each([
+  ["letter by letter", "A@50 B@55 C@63 D@68", "مر لا"],
+  ["the row of a table", "5.00@20 3@60 C@90 D@95", "مر 3 5.00"],
+  ["a number in two pieces", "5@20 .00@25 C@90 D@95", "مر 5.00"],
+  ["a word in brackets", "\\(@45 C@50 D@55 \\)@60", "(مر)"],
+  ["a word among others", "xyz@20 C@50 D@55 7@70", "xyz مر 7"],
+  ["what was drawn from the right", "D@55 C@50 12@20", "مر 12"],
+])("Arabic is read from the right: %s", async (_, placed, line) => {
+  expect((await extract(arabicPdf(placed))).pages).toEqual([[line]]);
 });
 
 const locked = `/ID[<00><00>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O<${"11".repeat(32)}>/U<${"22".repeat(32)}>>>`;

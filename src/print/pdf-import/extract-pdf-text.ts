@@ -108,7 +108,7 @@ class LineReader {
     if (this.#items > pdfLimits.items) throw pdfError("PDF_LIMIT");
     if (piece.str === undefined) return;
     const item = piece as Item;
-    this.#line.push(item);
+    if (item.str) this.#line.push(item);
     this.#length += item.str.length;
     this.#characters += item.str.length;
     if (this.#characters > pdfLimits.text || this.#length > longestLine)
@@ -134,27 +134,46 @@ class LineReader {
   }
 }
 
-/** Some programs draw Arabic and Hebrew from the left, word by word or letter by letter. */
+/**
+ * Some programs draw Arabic and Hebrew from the left, word by word or letter by letter. Numbers
+ * change their place with the words, but keep their digits.
+ */
 function inReadingOrder(line: readonly Item[]): Item[] {
+  const scripts = line.map(scriptOf).join("");
+  const passages = scripts.includes("l") ? /r[r-]*r/g : /.*r.*/g;
   const ordered = [...line];
-  for (let start = 0; start < line.length; start += 1) {
-    if (!isFromRightToLeft(line[start]!)) continue;
-    let end = start;
-    for (let at = start; at < line.length; at += 1) {
-      if (isFromRightToLeft(line[at]!)) end = at;
-      else if (line[at]!.str.trim()) break;
-    }
-    const words = line.slice(start, end + 1);
-    if (words[0]!.transform[4] < words.at(-1)!.transform[4])
-      ordered.splice(start, words.length, ...words.reverse());
-    start = end;
+  for (const { 0: found, index } of scripts.matchAll(passages)) {
+    const passage = line.slice(index, index + found.length);
+    if (passage[0]!.transform[4] > passage.at(-1)!.transform[4]) continue;
+    const read = wordsAndNumbers(passage).reverse().flat().map(turned);
+    read.forEach((item, at) => (ordered[index + at] = item));
   }
   return ordered;
 }
 
-/** Numbers never are. */
-function isFromRightToLeft({ dir, str }: Item): boolean {
-  return dir === "rtl" && !/\p{Number}/u.test(str);
+/** Letters from the right or from the left, or none. */
+function scriptOf({ dir, str }: Item): "r" | "l" | "-" {
+  if (!/[\p{Letter}\p{Mark}]/u.test(str)) return "-";
+  return dir === "rtl" ? "r" : "l";
+}
+
+/** A bracket that opens on the left closes on the right. */
+function turned(item: Item): Item {
+  const other = { "(": ")", ")": "(", "[": "]", "]": "[" }[item.str];
+  return other ? { ...item, str: other } : item;
+}
+
+/** Each piece by itself, but for those of one number. */
+function wordsAndNumbers(passage: readonly Item[]): Item[][] {
+  const isNumber = (item: Item) => scriptOf(item) === "-" && item.str.trim() !== "";
+  const parts: Item[][] = [];
+  passage.forEach((item, at) => {
+    const before = passage[at - 1];
+    if (before && isNumber(before) && isNumber(item) && !areApart(before, item))
+      parts.at(-1)!.push(item);
+    else parts.push([item]);
+  });
+  return parts;
 }
 
 function joined(line: readonly Item[]): string {
