@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import os from "node:os";
 import path from "node:path";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import type { LocalSyncChange } from "../../core/services/workspace";
 import { testConnection, upToDate } from "./testing/test-connection";
 
@@ -235,7 +235,8 @@ test("while the server hangs, sync says so", async () => {
 test("a locked credential store is asked again, with growing pauses, whatever its clock is set to", async () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
   let uptime = 0;
-  vi.spyOn(os, "uptime").mockImplementation(() => uptime);
+  const clock = vi.spyOn(os, "uptime").mockImplementation(() => uptime);
+  onTestFinished(() => clock.mockRestore());
   const pass = async (minutes: number) => {
     for (const end = uptime + minutes * 60; uptime < end;) {
       uptime += 15;
