@@ -81,13 +81,18 @@ export async function playSharedWork(
 
   async function work(computer: Computer, others: string): Promise<void> {
     for (let left = pick([1, 2, 3, 4]); left > 0; left -= 1) {
-      const file = pick(filesOf(computer).filter((place) => place !== others));
-      const action = pick(["edits", "replaces", "writes beside", "renames"] as const);
-      // What has another name and another text than before can't be known again after a new pairing.
-      if (action === "renames" && !computers.every(({ isPaired }) => isPaired)) continue;
+      const files = filesOf(computer).filter((place) => place !== others);
+      const file = pick(files);
+      const action = pick(["edits", "replaces", "writes beside", "renames", "trashes"] as const);
+      // After a new pairing, what has another name and another text than before can't be known again,
+      // and what was trashed comes back.
+      const needsPairing = action === "renames" || action === "trashes";
+      if (needsPairing && !computers.every(({ isPaired }) => isPaired)) continue;
+      if (action === "trashes" && files.length < 4) continue;
       const beside = `${parentOf(file)}/${newName()}`;
       if (action === "edits") computer.save(file, newText());
       else if (action === "renames") await computer.move(file, beside);
+      else if (action === "trashes") await computer.trash(file);
       else if (action === "replaces") {
         await computer.trash(file);
         computer.write(file, newText());
