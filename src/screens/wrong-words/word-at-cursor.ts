@@ -21,10 +21,23 @@ export function wordAtCursor(owner: HTMLElement): WordAtCursor | undefined {
       word: word.text,
       replace(other) {
         written.select(word);
-        document.execCommand("insertText", false, other);
+        if (!isWrittenByEditor(owner, other)) document.execCommand("insertText", false, other);
       },
     }
   );
+}
+
+/** Asks as the browser's own menu would: an editor may know more of its text than the browser. */
+function isWrittenByEditor(owner: HTMLElement, data: string): boolean {
+  if (isField(owner)) return false;
+  const edit = new InputEvent("beforeinput", {
+    inputType: "insertReplacementText",
+    data,
+    targetRanges: [new StaticRange(getSelection()!.getRangeAt(0))],
+    bubbles: true,
+    cancelable: true,
+  });
+  return !owner.dispatchEvent(edit);
 }
 
 function textAtCursor(owner: HTMLElement): WrittenText | undefined {

@@ -1,10 +1,9 @@
 // What the dialog "Find and replace" does to the document.
 
-import type { Node } from "@tiptap/pm/model";
 import { TextSelection } from "@tiptap/pm/state";
+import { replaceText } from "../edits/replace-text";
 import type { OpenDocument } from "../open-document";
 import { hiddenMark, isHidden } from "../tracking/hidden-text";
-import { editText } from "../tracking/text-edits";
 import { findText } from "./find-text";
 
 type Searched = Pick<OpenDocument, "editor" | "props">;
@@ -33,22 +32,6 @@ export function replaceAll({ editor, props }: Searched, query: string, replaceme
   if (matches.length === 0) return;
   const { tr } = state;
   const hidden = hiddenMark(state.doc);
-  const renewed = (found: readonly Node[]) => inPlaceOf(found, replacement, hidden);
-  editText(
-    tr,
-    matches.map((match) => ({ ...match, content: renewed(match.content) })),
-  );
+  replaceText(tr, matches, replacement, (node) => isHidden(node, hidden));
   view.dispatch(tr);
-}
-
-/**
- * The new text looks like the first character of the old, and is commented and linked
- * like it. Notes, citations and hidden text within the old text stay behind the new.
- */
-function inPlaceOf(found: readonly Node[], replacement: string, hidden?: string): Node[] {
-  const { type, marks } = found[0]!;
-  const kept = found.filter(
-    (node) => !(node.isText && !isHidden(node, hidden)) && node.type.name !== "hardBreak",
-  );
-  return replacement ? [type.schema.text(replacement, marks), ...kept] : kept;
 }

@@ -3,15 +3,13 @@
 // match may run across them.
 
 import type { Node } from "@tiptap/pm/model";
+import type { FoundText } from "../edits/replace-text";
 import { hiddenMark, isHidden } from "../tracking/hidden-text";
 
-/** Positions of the editor, and what stands between them. */
-export type Match = { from: number; to: number; content: readonly Node[] };
-
-export function findText(doc: Node, query: string): Match[] {
+export function findText(doc: Node, query: string): FoundText[] {
   if (!query) return [];
   const pattern = new RegExp(literally(query), "gi");
-  const matches: Match[] = [];
+  const matches: FoundText[] = [];
   const hidden = hiddenMark(doc);
   doc.descendants((block, pos) => {
     if (!block.isTextblock) return true;

@@ -25,8 +25,15 @@ export const DrawnMarks = Extension.create({
 
 function draw(mark: Mark, _view: unknown, isInline: boolean) {
   const drawn = DOMSerializer.renderSpec(document, mark.type.spec.toDOM!(mark, isInline));
-  drawnMarks.set(drawn.dom, mark);
-  return drawn as { dom: HTMLElement; contentDOM?: HTMLElement };
+  const dom = drawn.dom as HTMLElement;
+  drawnMarks.set(dom, mark);
+  if (mark.type.name === "link") {
+    // To the browser, the edges of a link are outside it: an input method would leave there
+    // what it has begun.
+    dom.removeAttribute("href");
+    dom.role = "link";
+  }
+  return { ...drawn, dom };
 }
 
 type ParseOptions = NonNullable<Parameters<DOMParser["parse"]>[1]> & {

@@ -1,8 +1,9 @@
-// Letters that an input method composes while changes are tracked. Deleted text that came
-// back next to them would break the composition. So what they replace is deleted before it
-// begins, and the marks of its own give the cursor a place outside the text around it.
+// Letters that an input method composes. The browser would join the paragraphs that they
+// replace, and deleted text that came back next to them would break the composition. So what
+// they replace is deleted before it begins, and the marks of its own give the cursor a place
+// outside the text around it.
 
-import { TextSelection } from "@tiptap/pm/state";
+import { TextSelection, type EditorState, type Transaction } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import { behindHiddenText } from "./hidden-text";
 
@@ -12,15 +13,19 @@ type ViewInternals = {
   input: { compositionID: number };
 };
 
+const letter = "\u2060"; // that nobody writes
+
 export function prepareComposition(view: EditorView): void {
   const { domObserver, input } = view as unknown as ViewInternals;
   domObserver.flush(); // the selection may be a moment old
-  const { selection, storedMarks, tr } = view.state;
+  const { selection, storedMarks } = view.state;
   const { $from, $to, empty } = selection;
   const marks = storedMarks ?? (empty ? $from.marks() : $from.marksAcross($to)) ?? [];
   // The history joins edits of one composition, so that one undo takes back both. This is
   // the number that the next one will have.
-  if (!empty) tr.deleteSelection().setMeta("composition", input.compositionID);
+  const tr = empty
+    ? view.state.tr
+    : makeRoom(view.state).setMeta("composition", input.compositionID);
   view.dispatch(tr.setStoredMarks(marks));
   if (!view.state.selection.empty) {
     // It was refused, but the browser would still replace the selection. Without the
@@ -33,4 +38,12 @@ export function prepareComposition(view: EditorView): void {
   const $cursor = behindHiddenText(view.state);
   if ($cursor.pos === view.state.selection.from) return;
   view.dispatch(view.state.tr.setSelection(new TextSelection($cursor)).setStoredMarks(marks));
+}
+
+/** The selection gives way as it does to a letter, and the cursor stands where that would. */
+function makeRoom(state: EditorState): Transaction {
+  const tr = state.tr.insertText(letter);
+  const { nodeBefore, pos } = tr.selection.$from;
+  const isBehindLetter = nodeBefore?.text?.endsWith(letter);
+  return isBehindLetter ? tr.delete(pos - 1, pos) : state.tr.deleteSelection();
 }

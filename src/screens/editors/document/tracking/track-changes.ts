@@ -62,7 +62,8 @@ function trackChangesPlugin(report: (message: string) => void): Plugin {
         },
         beforeinput: editAtCursor,
         compositionstart(view) {
-          if (isTracked(view.state.doc)) prepareComposition(view);
+          const { doc, selection } = view.state;
+          if (isTracked(doc) || !selection.empty) prepareComposition(view);
         },
       },
     },
