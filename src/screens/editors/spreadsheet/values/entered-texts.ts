@@ -48,6 +48,7 @@ type Reading = {
   inFunctions: number; // and what ROUND(A1,2) does
   canBeEntered: boolean; // and would be that number then
   isPlain: boolean; // such as 2.10
+  hasUnit: boolean; // that cells don't know, such as 30 min: 12 a may also be a house
   doubt?: string; // what the user reads, where a program or a macro may have meant something else
 };
 
@@ -82,7 +83,8 @@ const readingsFrom1904 = new WeakMap<WorksheetCell, Reading | null>();
 function readingOf({ value, format }: WorksheetCell, model: WorkbookModel): Reading | null {
   const text = String(value);
   const typed = format?.numberFormat === "text" ? undefined : typedValue(text, model);
-  const written = typed ?? writtenNumber(text, model.date1904 === true) ?? amountWithUnit(text);
+  const known = typed ?? writtenNumber(text, model.date1904 === true);
+  const written = known ?? amountWithUnit(text);
   if (typeof written !== "object") return null;
   const number = "number" in written ? written.number : written.value;
   if (typeof number === "boolean") return null; // no total takes them
@@ -93,7 +95,7 @@ function readingOf({ value, format }: WorksheetCell, model: WorkbookModel): Read
       inOperators: plainNumber(text),
       inFunctions: numberFromText(text),
     },
-    ...{ canBeEntered: typed !== undefined, isPlain: !written.code },
+    ...{ canBeEntered: typed !== undefined, isPlain: !written.code, hasUnit: !known },
     ...(doubt && { doubt }),
   };
 }

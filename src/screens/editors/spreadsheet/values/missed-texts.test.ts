@@ -46,6 +46,7 @@ test.each([
   ["COUNTA(B2:B5)-COUNT(B2:B5)", "counts the texts"],
   ["SUBTOTAL(103,B2:B5)", "counts all"],
   ["SUM(D1:D2)", "a heading"],
+  ["COUNTIF(G2:G5,30)+(G4>G3)", "30 a is another house than 30"],
   ["SUM(B2,C2:C4)", "no amounts"],
   ['IF(B3>"",LEFT(A2,2)&B4,ROUND(B3,0)*B4)', "asks for texts, or reads the number in them"],
   ["SUM(B2:B3;1)", "can't be read, as its error says"],

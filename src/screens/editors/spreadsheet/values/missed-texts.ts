@@ -29,12 +29,14 @@ export function remarkOnTexts(
   engine: WorksheetEngine,
   address: string,
 ): string {
-  const textsIn = (cells: Argument) => textsOf(values, engine, address, cells);
+  const amountsIn = (cells: Argument) => textsOf(values, engine, address, cells);
+  const textsIn = (cells: Argument) =>
+    new Map([...amountsIn(cells)].filter(([, { hasUnit }]) => !hasUnit));
   const { formula } = values.sheet.cells[address] ?? {};
   const inTotals = totalsIn(formula).flatMap((total) =>
     total.conditions.length > 0
       ? missedLines(engine, total, textsIn)
-      : total.numbers.flatMap((cells) => [...textsIn(cells).values()]),
+      : total.numbers.flatMap((cells) => [...amountsIn(cells).values()]),
   );
   return missing([...inTotals, ...misreadOperands(formula, textsIn)], "this formula");
 }
@@ -96,14 +98,15 @@ function textsOf(
   );
 }
 
-/** A year or a day may be one, and many select it with their numbers. */
-function isHeading({ cells }: WorksheetModel, { address, row, col }: EnteredText): boolean {
+/** A year, a day or 1 kg may be one, and many select it with their numbers. */
+function isHeading({ cells }: WorksheetModel, text: EnteredText): boolean {
+  const { address, row, col, hasUnit } = text;
   const [above, below] = [row - 1, row + 1].map((row) => cells[cellName(row, col)]);
   const isOnTop = isBlankCell(above) && !isBlankCell(below) && below!.type !== "text";
-  return isOnTop && yearOrDay.test(String(cells[address]!.value));
+  return isOnTop && (hasUnit || yearOrDay.test(String(cells[address]!.value)));
 }
 
-const yearOrDay = /^\d{4}$|^20\d\d \p{L}|^\d{1,4}([./-])\d\d?\1\d{1,4}$/u;
+const yearOrDay = /^\d{4}$|^\d{1,4}([./-])\d\d?\1\d{1,4}$/;
 
 /** In the lines that would meet all conditions if the texts in them were numbers. */
 function missedLines(
