@@ -45,6 +45,9 @@ export async function followFormerFiles(
 ): Promise<void> {
   const { memory, modeFor } = cycle;
   const { files, former } = memory;
+  // What this pairing knows is settled, and another file may have taken its earlier name.
+  const settled = new Set(former.size > 0 ? [...files.values()].map(({ id }) => id) : []);
+  for (const [path, { id }] of former) if (settled.has(id)) former.delete(path);
   if (former.size === 0) return;
   const rows = new Map([...remote.values()].map((row) => [row.id, row]));
   const isNewHere = ([path]: [string, unknown]) =>
