@@ -20,7 +20,8 @@ export const UndoSteps = Extension.create<object, { wasTyping: boolean }>({
   },
 });
 
-/** What came by paste, cut, drop or a command says so. */
+/** What came by paste, cut, drop or a command says so. Input methods type, whatever they replace. */
 function isTyped(edit: Transaction): boolean {
+  if (edit.getMeta("composition") !== undefined) return true;
   return !edit.getMeta("uiEvent") && edit.steps.every((step) => step instanceof ReplaceStep);
 }

@@ -18,6 +18,13 @@ const reviewed = [
   paragraph("one two"),
   paragraph("a b ", text("c", comment), text("d", deletion), text("e", insertion)),
 ];
+const listed: BlockNode[] = [
+  paragraph("one"),
+  {
+    type: "bulletList",
+    content: [{ type: "listItem", content: [paragraph("three"), paragraph("four")] }],
+  },
+];
 
 type Write = (input: CDPSession, page: Page) => Promise<unknown>;
 
@@ -75,6 +82,7 @@ test.each<[string, boolean, BlockNode[], from: number, to: number, Write, writte
     compose,
     `"one 日本b ", comment("c"), deletion("d"), insertion("e")`,
   ],
+  ["composed from a text into a list", false, listed, 3, 10, compose, `paragraph("on日本ree")`],
 ])("%s", async (_, enabled, blocks, from, to, write, written) => {
   const page = await screens.open({ width: 960, height: 680 });
   const comments = [{ id: 1, text: "Why?", author: "Bob", date, resolved: false }];
