@@ -96,6 +96,23 @@ test.each<Way>([
   expect(server.files.files()).toHaveLength(Object.keys(after).length);
 });
 
+test("what somebody brings back on the server stays, though the answer to its removal was lost", async () => {
+  const server = await serverForTest();
+  const one = new Computer(server, scratchFolder());
+  onTestFinished(() => one.close());
+  one.write("a.txt", "text");
+  await one.sync();
+  const place = "Tamwick Zezavav/a.txt";
+  const { id } = server.files.at(place)!;
+  await one.trash("a.txt");
+  server.inject({ kind: "lost after the work", on: "DELETE /api/native/files/:id" });
+  await expect(one.sync()).rejects.toThrow();
+  for (const text of ["", "text"]) server.files.save(place, text, { id }); // its next revision
+  for (let cycle = 0; cycle < 2; cycle += 1) await one.sync();
+  expect(one.contents()).toEqual({ "a.txt": "text" });
+  expect(server.files.text(place)).toBe("text");
+});
+
 test("a new file is moved on the server before its own computer knows that it has arrived", async () => {
   const server = await serverForTest();
   const computer = new Computer(server, scratchFolder());

@@ -32,7 +32,6 @@ export async function applyLocalOperations(
   const { memory, waiting } = cycle;
   // A server that lists its folders has renamed them already.
   if (!cycle.serverKnowsFolders) await applyLocalCaseFolders(cycle, sides);
-  await noteSameTexts(cycle, sides);
   const replayed: Replayed = { authorized: new Set(), issues: [] };
   const moves = movesToMake(cycle, sides, replayed);
   memory.save();
@@ -45,25 +44,6 @@ export async function applyLocalOperations(
     memory.save();
   }
   return replayed;
-}
-
-/**
- * A move there counts as a revision, too. What has only moved, and be it twice with its folder, is
- * still the file that people have removed here.
- */
-async function noteSameTexts(cycle: RunningCycle, { local, remote }: BothSides): Promise<void> {
-  const { memory, modeFor } = cycle;
-  const turn = takeTurns(cycle.assertOpen, 100);
-  for (const [path, base] of memory.files) {
-    await turn();
-    const row = remote.get(path);
-    const isRemoved = base.away ? base.away.to === null : !local.has(path);
-    if (!isRemoved || row?.id !== base.id || row.revision === base.revision) continue;
-    if (modeFor(path) !== "two-way" || staysOnServer(path)) continue;
-    const { hash } = base;
-    if (await isSameContent(cycle, row, { path, hash, size: row.size ?? 0 }))
-      memory.files.set(path, { ...base, revision: row.revision });
-  }
 }
 
 /** By the places on the server. What was trashed, or no longer fits, is settled here. */
@@ -139,6 +119,30 @@ export function takeOverDoneMoves({ memory }: RunningCycle, { local, remote }: B
     const isOnlyMoved = row.revision === revision + 1;
     memory.follow(source, row.path, isOnlyMoved ? row.revision : undefined);
     if (row.path !== away.to) memory.noteAway(row.path, { to: away.to });
+  }
+}
+
+/**
+ * What was removed here and has moved on the server, be it twice with its folder, is still the same
+ * file while it has the same text: it counts as moved once. Run before folders move.
+ */
+export async function countAsOneMove(
+  cycle: RunningCycle,
+  { local, remote }: BothSides,
+): Promise<void> {
+  const { memory, modeFor } = cycle;
+  const find = finder({ remote });
+  const turn = takeTurns(cycle.assertOpen, 100);
+  for (const [path, base] of memory.files) {
+    await turn();
+    const isRemoved = base.away ? base.away.to === null : !local.has(path);
+    if (!isRemoved || modeFor(path) !== "two-way" || staysOnServer(path)) continue;
+    const row = find(base.id, path);
+    // In its place, it may be one that somebody has brought back there.
+    if (!row || row.path === path || row.revision <= base.revision + 1) continue;
+    const { hash } = base;
+    if (await isSameContent(cycle, row, { path, hash, size: row.size ?? 0 }))
+      memory.files.set(path, { ...base, revision: row.revision - 1 });
   }
 }
 
