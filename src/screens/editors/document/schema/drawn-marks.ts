@@ -16,10 +16,14 @@ const drawnMarks = new WeakMap<Node, Mark>();
 
 export const DrawnMarks = Extension.create({
   name: "drawnMarks",
-  addProseMirrorPlugins() {
-    const { schema } = this.editor;
+  /** Not by the plugin: plugins join after all is drawn, and it would be drawn a second time. */
+  onBeforeCreate() {
+    const { extensionManager, schema } = this.editor;
     const markViews = Object.fromEntries(Object.keys(schema.marks).map((name) => [name, draw]));
-    return [new Plugin({ props: { markViews, domParser: parserOfEdits(schema) } })];
+    Object.defineProperty(extensionManager, "markViews", { value: markViews });
+  },
+  addProseMirrorPlugins() {
+    return [new Plugin({ props: { domParser: parserOfEdits(this.editor.schema) } })];
   },
 });
 
