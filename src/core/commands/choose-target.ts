@@ -5,7 +5,7 @@ import path from "node:path";
 import type { AppWindow, Dialogs } from "../../shell/shell";
 import { makeFolder } from "../files/make-folder";
 import { safeName } from "../model/text/safe-name";
-import { isWorkspaceName } from "../model/workspace-path";
+import { fittingWorkspaceName, isWorkspaceName } from "../model/workspace-path";
 
 export type TargetChoice = {
   title: string;
@@ -59,7 +59,8 @@ function isBelow(folder: string, file: string): boolean {
 
 function withPlainName(file: string): string {
   const rules = { replacement: " ", longest: 200, otherwise: "Untitled" };
-  return path.join(path.dirname(file), safeName(path.basename(file), rules));
+  const name = fittingWorkspaceName(safeName(path.basename(file), rules));
+  return path.join(path.dirname(file), name);
 }
 
 async function askForTarget(
