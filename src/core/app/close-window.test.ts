@@ -49,6 +49,18 @@ test("every answer does what it says, and then the application ends", async () =
   expect(shell.hasQuit).toBe(true);
 });
 
+test("the window is told which file each question is about", async () => {
+  const { files, shell, window, zezavav } = await changedFiles();
+  const shown: unknown[] = [];
+  for (const _ of files)
+    shell.answerDialog("ask", () => {
+      shown.push(vi.mocked(window.send).mock.lastCall);
+      return discard;
+    });
+  await confirmWindowClose(zezavav);
+  expect(shown).toEqual(files.map(({ id }) => ["zezavav:asked-about", id]));
+});
+
 test("a log-out while the application ends brings no discarded words back", async () => {
   const { answer, drafts, shell, zezavav } = await changedFiles();
   followWindow(zezavav);

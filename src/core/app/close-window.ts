@@ -51,6 +51,8 @@ async function askAboutChanges(zezavav: Zezavav): Promise<string[] | undefined> 
   const discarded: string[] = [];
   for (const session of [...zezavav.store.sessions.values()]) {
     if (!session.dirty) continue;
+    // Files can have the same name, and new ones always do.
+    zezavav.window.send("zezavav:asked-about", session.id);
     const answer = await zezavav.shell.dialogs.ask({
       title: "Keep your changes",
       message: `Save changes to ${session.name}?`,

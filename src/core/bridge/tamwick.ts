@@ -32,6 +32,8 @@ export type Tamwick = {
   onLookEnded(callback: (id: string) => void): Unsubscribe;
   onStatus(callback: (status: ZezavavStatus) => void): Unsubscribe;
   onVideoWindowChange(callback: (state: VideoWindowState) => void): Unsubscribe;
+  /** The window closes, and its user is asked whether to save the file of this id. */
+  onAskedAbout(callback: (id: string) => void): Unsubscribe;
   /** The window wants to close. It waits for the callback, and stays open if that fails. */
   onFlush(callback: () => void | Promise<void>): Unsubscribe;
 };

@@ -40,6 +40,8 @@ export type FakeTamwick = Tamwick & {
   sendVideoWindow(state: VideoWindowState): void;
   /** What happens before the window closes. */
   flush(): Promise<void>;
+  /** The question that then comes for each unsaved file. */
+  askAbout(id: string): void;
   /** Replaces answers while the page runs. */
   answer(answers: Answers): void;
 };
@@ -56,6 +58,7 @@ export function fakeTamwick(given: Answers = {}): FakeTamwick {
     status: new Set<(status: ZezavavStatus) => void>(),
     videoWindow: new Set<(state: VideoWindowState) => void>(),
     flush: new Set<() => void | Promise<void>>(),
+    askedAbout: new Set<(id: string) => void>(),
   };
   let count = 0;
 
@@ -174,6 +177,9 @@ export function fakeTamwick(given: Answers = {}): FakeTamwick {
     async flush() {
       for (const listener of listeners.flush) await listener();
     },
+    askAbout(id) {
+      for (const listener of listeners.askedAbout) listener(id);
+    },
     answer: (more) => void Object.assign(answers, more),
     async request(command, ...[payload]) {
       const asked = (payload ?? {}) as CommandPayload<typeof command>;
@@ -187,6 +193,7 @@ export function fakeTamwick(given: Answers = {}): FakeTamwick {
     onShellOpen: (callback) => subscribe(listeners.shellOpen, callback),
     onStatus: (callback) => subscribe(listeners.status, callback),
     onFlush: (callback) => subscribe(listeners.flush, callback),
+    onAskedAbout: (callback) => subscribe(listeners.askedAbout, callback),
     onVideoWindowChange: (callback) => subscribe(listeners.videoWindow, callback),
   };
   return fake;

@@ -102,6 +102,7 @@ export function createTamwick(channel: PageChannel): Tamwick {
       channel.on("zezavav:status", (status) => callback(status as ZezavavStatus)),
     onVideoWindowChange: (callback) =>
       channel.on("zezavav:video-window-status", (state) => callback(state as VideoWindowState)),
+    onAskedAbout: (callback) => channel.on("zezavav:asked-about", (id) => callback(id as string)),
     onFlush: (callback) =>
       channel.on("zezavav:flush", async (id) => {
         if (!id) return;

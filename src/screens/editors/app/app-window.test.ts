@@ -275,6 +275,15 @@ test("before the window closes, one refused draft holds up no other and shows it
   expect(app.state.active).toBe(bad);
 });
 
+test("while the window closes, the file that is asked about is in front", async () => {
+  const one = await newText("one");
+  await newText("two, of the same name");
+  app.chooseSection("files");
+  await tamwick.flush();
+  tamwick.askAbout(one);
+  expect(app.state).toMatchObject({ section: "documents", active: one });
+});
+
 test("a file that was saved while the window closed is saved when the window stays open", async () => {
   const saved = await newText("saved on the way out");
   const waiting = await newText("then came “Cancel”");

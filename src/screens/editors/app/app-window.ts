@@ -116,6 +116,7 @@ export class AppWindow {
           .catch((failure: unknown) => this.report(failureMessage(failure)));
       }),
       this.#tamwick.onFlush(() => this.flushAll()),
+      this.#tamwick.onAskedAbout((id) => this.chooseFile(id)),
       this.#tamwick.onFirstLook((view) => this.#lookAt(view)),
       this.#tamwick.onLookEnded((id) => this.#endLook(id)),
       this.#tamwick.onShellOpen(() => this.#takeShellFiles()),
