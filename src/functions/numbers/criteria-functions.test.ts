@@ -76,12 +76,16 @@ test.each([
   ["A1:A8,>=$12.00", 3],
   ["A1:A8,<1,250.00", 2],
   ["A1:A8,<12,50", 2],
+  ["A1:A8,>%5", 3],
   ["A1:A8,1/31/2024", 2],
+  ["A1:A8,>30 Ocak 2024", 1],
+  ["A1:A8,31 de janeiro de 2024", 1],
   ["A1:A8,>=1/1/2024", 1],
   ["A1:A8,>2024-01-31", 0],
   ["B1:B2,5/6/2024", 1], // a text among texts
   ["A1:B2,5/6/2024", unclearDate],
   ["A1:A8,>5/6/2024", unclearDate],
+  ["A1:A8,>5. listopada 2024", unclearDate], // in October or in November
 ])("COUNTIF(%s) of written amounts is %j", (args, expected) => {
   const { sheets } = smallWorkbook({ Sheet1: written });
   const [cells, ...criterion] = args.split(",");

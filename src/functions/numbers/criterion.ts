@@ -21,6 +21,7 @@ import { isLogicalText } from "../arguments/logical";
 import { worksheetScalarOperand } from "../arguments/operands";
 import { type Limit, numbers, type Scale, stepsToCompare, texts } from "../arguments/sorted-cells";
 import { placesOf } from "../lookup/value-places";
+import { dayInAnyLanguage } from "../text/months-of-languages";
 import { isPattern, patternTokens, placesMatching, worksheetWildcard } from "../text/wildcards";
 import { writtenNumber } from "../text/written-values";
 import { totalsOf } from "./totals";
@@ -97,7 +98,8 @@ function meantNumber(
   sign: ComparisonSign,
   wanted: string,
 ): number | undefined {
-  const written = writtenNumber(wanted, engine.date1904);
+  const { date1904 } = engine;
+  const written = writtenNumber(wanted, date1904) ?? dayInAnyLanguage(wanted, date1904);
   if (written !== "unclear date") return written?.number;
   return isOrder(sign) || totalsOf(cells).numbers > 0 ? refuse(unclearDate) : undefined;
 }

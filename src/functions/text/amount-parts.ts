@@ -57,7 +57,8 @@ function patternFor(decimalSign: DecimalSign, language = ""): RegExp {
   const key = decimalSign + language;
   let pattern = patterns.get(key);
   if (!pattern) {
-    const percent = new Intl.NumberFormat(language || "en-US", { style: "percent" }).format(1);
+    // Where nobody knows who wrote it, %15 is a share, too.
+    const percent = new Intl.NumberFormat(language || "tr", { style: "percent" }).format(1);
     const signs = language.startsWith("ja") ? "-−–+▲△" : "-−–+"; // elsewhere, ▲ 5% is a rise
     pattern = amountPattern(decimalSign, signs, currencySigns(language), percent.startsWith("%"));
     patterns.set(key, pattern);

@@ -69,12 +69,15 @@ function dateInDigits(
   if (sign === ",") return dateOfNumberPad(parts, date1904, spelling);
   const [first, , last] = numbers.map(({ length }) => length) as [number, number, number];
   const isOwnSign = spelling ? sign.trim() === spelling.dateSign : hasClearYear(digits);
-  const isOwnEnd = end === "" || end === endOf(spelling);
   const isYearFirst = isOwnSign && spelling?.dateCode.startsWith("y");
+  const isOwnEnd = end === "" || end === endOf(spelling) || (end === "." && first === 4);
   const dateAs = (order: Order) => dateIn(parts, order, { date1904, spelling, isOwnSign });
   if (!isOwnEnd) return undefined;
-  if (first === 4 || (isYearFirst && first === 2 && last < 4))
-    return sign.startsWith(".") && !isYearFirst ? undefined : dateAs(yearFirst); // rather a version
+  if (first === 4 || (isYearFirst && first === 2 && last < 4)) {
+    // 2026.1.5 may be a version. 2026.01.05 and 2026. 1. 5. are days in every country.
+    const isVersion = sign === "." && end === "" && numbers.some(({ length }) => length === 1);
+    return isVersion && !isYearFirst ? undefined : dateAs(yearFirst);
+  }
   if (last === 1 || (last === 2 && !isOwnSign)) return undefined;
 
   const withDayFirst = dateAs(dayFirst);
