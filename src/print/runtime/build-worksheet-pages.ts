@@ -27,6 +27,8 @@ export function buildWorksheetPrintPages(content: HTMLElement): WorksheetPages |
   const rows = measuredRows(table.tBodies[0]!).map((row) => withGaps(row, configuration));
   const titleRows = table.tHead ? measuredRows(table.tHead) : [];
   const title = sheet.querySelector<HTMLElement>(".sheet-title")!;
+  // Its copies have the same lines, also above fewer columns: no row below is moved off its page.
+  title.style.width = `${titleWidth(title, configuration)}px`;
   const titleHeight = heightWithMargins(title);
   const plan = planWorksheetPages({ ...configuration, rows, titleRows, titleHeight });
 
@@ -103,6 +105,15 @@ function linesIn(element: Element): DOMRect[] {
 }
 
 const lineOverlap = 2; // pixels by which the letters of two lines may reach into one another
+
+/** That of the table, as far as a page has room for it. */
+function titleWidth(
+  title: HTMLElement,
+  { pageWidth, scaling }: Pick<WorksheetPrintConfiguration, "pageWidth" | "scaling">,
+): number {
+  const largest = scaling.mode === "percent" ? scaling.percent / 100 : 1;
+  return Math.min(title.clientWidth, pageWidth / largest);
+}
 
 function heightWithMargins(element: Element): number {
   const { marginTop, marginBottom } = getComputedStyle(element);

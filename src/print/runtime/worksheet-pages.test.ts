@@ -117,3 +117,19 @@ test("a heading above the title rows stays above them", async () => {
   });
   expect(pages[0]!.text.match(/[A-Z][a-z]+/g)).toEqual(["Sheet", ...texts]);
 });
+
+test("a long name takes no rows off a page with few columns", async () => {
+  const rows = Array.from({ length: 60 }, (_, i) => `row ${i + 1}`);
+  const { pages } = await print({
+    name: "Members and fees 2026",
+    cells: Object.fromEntries(
+      rows.flatMap((value, i) => [
+        [`A${i + 1}`, { value: "Ada" }],
+        [`B${i + 1}`, { value }],
+      ]),
+    ),
+    printSetup: { columnBreaks: ["B"], scaling: { mode: "percent" }, bottom: 1 },
+  });
+  const inSight = pages.flatMap(({ items, height }) => items.filter(({ y }) => y < height - 72));
+  expect(inSight.map(({ text }) => text).filter((text) => text.startsWith("row"))).toEqual(rows);
+});
