@@ -14,7 +14,7 @@ import type { Sender, Start, StartOptions } from "./shell";
 import { claimInstance } from "./single-instance";
 import { SystemSpelling } from "./spelling/spelling";
 import { dataFolder, documentsFolder } from "./system-folders";
-import { nameTimeZone } from "./time-zone";
+import { followTimeZone } from "./time-zone";
 import { letProgramsReadUtf8 } from "./utf8-programs";
 
 const endSignals = ["SIGINT", "SIGTERM", "SIGHUP"] as const;
@@ -25,7 +25,7 @@ const sameSignal = 500; // ms
 export async function startShell<Handover>(
   options: StartOptions<Handover>,
 ): Promise<Start<Handover>> {
-  nameTimeZone();
+  followTimeZone();
   const dataDirectory = dataFolder(options.applicationName, options.dataDirectory);
   const ownFolder = path.join(dataDirectory, "shell");
   const secondStarts = new Listeners<Handover>(true);
