@@ -12,6 +12,9 @@ export function dayInAnyLanguage(
   text: string,
   date1904: boolean,
 ): WrittenNumber | "unclear date" | undefined {
+  // In a text, 1.12.25 may be a version. Whoever asks for what is above it means a day.
+  if (shortDay.test(text))
+    return writtenDate(text, date1904, { ...americanSpelling, dateSign: "." });
   if (!dayAndYear.test(text)) return undefined;
   const words = text.toLowerCase().match(word) ?? [];
   const languages = new Set(words.flatMap((word) => languagesWithMonth().get(word) ?? []));
@@ -23,6 +26,7 @@ export function dayInAnyLanguage(
 }
 
 const word = /[\p{L}\p{M}]+/gu;
+const shortDay = /^\d\d?\.\d\d?\.\d\d$/;
 const dayAndYear = /^(?:\d\d?\D*\p{L}\D*\d{4}|\d{4}\D*\p{L}\D*\d\d?)\D*$/u;
 
 let known: ReadonlyMap<string, readonly string[]> | undefined;
