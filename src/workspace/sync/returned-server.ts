@@ -43,6 +43,7 @@ export async function followReturnedServer(
   const ids = new Set(tracked.map(([, { id }]) => id));
   const lost: string[] = [];
   const older: Older[] = [];
+  const others: [path: string, base: FileBase][] = [];
   for (const [path, base] of tracked) {
     const known = find(base.id, path);
     // What waits is older later on, too. What is lost would then seem removed.
@@ -51,6 +52,7 @@ export async function followReturnedServer(
     const row = known ?? (other && !ids.has(other.id) ? other : undefined);
     if (!row || waiting.has(path)) lost.push(path);
     else if (row.id !== base.id || row.revision < base.revision) older.push({ path, base, row });
+    else if (row.path === path && local.has(path)) others.push([path, base]);
   }
   const contents = new Map<Older, string>();
   for (const file of older) {
@@ -59,10 +61,16 @@ export async function followReturnedServer(
     const hash = here && (await contentThere(cycle, file, { place: place!, ...here }));
     contents.set(file, hash ?? file.base.hash);
   }
+  // What both sides had later than a text that the backup lacks, it lacks as well. Whoever has
+  // written there since then hasn't seen it, however high the revision is by now: both texts stay.
+  let since = Infinity;
+  for (const [{ base }, hash] of contents)
+    if (hash !== base.hash && isEarlier(hash, base)) since = Math.min(since, base.time ?? Infinity);
+  const unseen = others.filter(([, { time = 0 }]) => time >= since).map(([path]) => path);
 
   // All at once: when some files have their revisions again, nothing tells of the others.
   cycle.assertLocalCommit();
-  for (const path of [...lost, ...older.map(({ path }) => path)]) memory.forget(path);
+  for (const path of [...lost, ...unseen, ...older.map(({ path }) => path)]) memory.forget(path);
   for (const [file, hash] of contents) {
     const { path, base, row } = file;
     const { id, revision } = row;

@@ -888,6 +888,30 @@ test("what another computer wrote on a returned server stays in sight, too", asy
   expect(Object.values(computer.contents()).sort()).toEqual(["evening", "written elsewhere"]);
 });
 
+test.each([
+  ["as many", 1],
+  ["more", 2],
+])(
+  "what is newer here than a server’s backup stays in sight when a file has %s revisions there again",
+  async (_, steps) => {
+    const { server, computer } = await serverAndComputer();
+    for (const name of ["a", "b"]) computer.write(`${name}.txt`, "yesterday");
+    await computer.sync();
+    const restore = server.files.backup();
+    for (const name of ["a", "b"]) computer.write(`${name}.txt`, "evening");
+    await computer.sync();
+    restore();
+    for (let step = 1; step <= steps; step += 1) server.files.save(`${folder}/a.txt`, "morning");
+    for (let cycle = 0; cycle < 2; cycle += 1) await computer.sync();
+    expect(computer.read("b.txt")).toBe("evening");
+    expect(Object.values(computer.contents()).sort()).toEqual(["evening", "evening", "morning"]);
+    expect((await computer.sync()).news).toMatchObject([
+      { message: expect.stringMatching("“a.txt” was changed here and on the server.") },
+      { message: expect.stringMatching("Your server has come back") },
+    ]);
+  },
+);
+
 test("a pairing that ends and comes back leaves only real conflicts", async () => {
   const { server, computer } = await serverAndComputer();
   for (const name of ["here", "there", "both", "none", "place", "name"])
