@@ -33,7 +33,9 @@ export async function hasReturned(
     // What is older than a save that it knows was deleted.
     if (isKnown) suspects = suspects.filter((item) => timeOf(item) > Date.parse(updatedAt));
   }
-  return suspects.length > mostRemoved;
+  // A series is planned as one thing, and deleted as one.
+  const things = new Set(suspects.map(({ id, series_id }) => series_id || id));
+  return things.size > mostRemoved;
 }
 
 /**

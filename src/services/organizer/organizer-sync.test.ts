@@ -444,17 +444,19 @@ test("what a returned server has lost is known to the one who typed it, also aft
 });
 
 test.each([
-  ["a few of the latest items are deleted elsewhere, and nobody is asked", 4, 0],
-  ["a returned server has lost more, and they stay until somebody decides", 5, 5],
-])("%s", async (_, count, held) => {
+  ["a few of the latest items are deleted elsewhere, and nobody is asked", 4, {}, 0],
+  ["so is a new series, which is one thing", 12, { series_id: "standup" }, 0],
+  ["a returned server has lost more, and they stay until somebody decides", 5, {}, 5],
+])("%s", async (_, count, fields, held) => {
   const { server, store } = await office();
   server.organizer.save("contacts", { name: "Ada" });
   const returns = server.organizer.backup();
-  for (let made = 0; made < count; made += 1) server.organizer.save("tasks", { title: "Call" });
+  for (let made = 0; made < count; made += 1)
+    server.organizer.save("calendar", { title: "Call", ...fields });
   await store.sync();
   returns();
   await store.sync();
-  const { conflicts, items } = await store.view("tasks");
+  const { conflicts, items } = await store.view("calendar");
   expect([items.length, conflicts.length]).toEqual([held, held]);
 });
 
