@@ -226,7 +226,7 @@ test("a form opens again with which the application ended, until it is saved", a
   const shown = { id: "a", name: "Ada", email: "", notes: "Sings" };
   const item = { ...shown, notes: "Sings in the" };
   const kept = { kind: "contacts", shown, item, times: {}, place: 0 } as const;
-  const { flush, sent } = await panel("contacts", [shown], {}, kept);
+  const { flush, sent, tamwick } = await panel("contacts", [shown], {}, kept);
   expect([dialog()!.ariaLabel, fieldValue("Notes")]).toEqual(["Edit contact", "Sings in the"]);
   await fill({ Notes: "Sings in the choir" });
   await expect(flush()).rejects.toThrow("isn’t saved yet");
@@ -235,6 +235,7 @@ test("a form opens again with which the application ended, until it is saved", a
     kind: "contacts",
     form: { shown, item: { notes: "Sings in the choir" } },
   });
+  tamwick.answer({ organizerView: () => new Promise(() => {}) }); // the list takes its time
   await press("Save");
   await flush();
   const value = { id: "a", notes: "Sings in the choir" };

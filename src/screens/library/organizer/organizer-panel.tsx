@@ -20,7 +20,7 @@ import { CalendarView } from "./calendar/calendar-view";
 import { ConflictNotices, LocalItemsNotice } from "./conflict-notices";
 import { DeleteItemDialog } from "./delete-item-dialog";
 import { findItems, sortItems } from "./find-items";
-import { assertNoForm, formInWork, useKeptForm } from "./form-in-work";
+import { assertNoForm, forgetForm, formInWork, useKeptForm } from "./form-in-work";
 import { ItemList } from "./item-list";
 import { OrganizerItemForm } from "./organizer-item-form";
 import { changedFields, organizerItemDefaults, organizerKinds } from "./organizer-items";
@@ -89,6 +89,7 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
       if (Object.keys(value).length === 1) return; // the id alone
       await zezavavRequest("organizerSave", { kind, value, shown });
     }
+    forgetForm(kind); // if the application ended now, it would open again and be saved twice
     await reload(); // before the form closes, as after a deletion: a new day is another list
   }
 
