@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from "vitest";
-import { documentOf, heading, paragraph } from "../../../../documents/testing/documents";
+import { documentOf, heading, item, paragraph } from "../../../../documents/testing/documents";
 import type { OpenDocument } from "../open-document";
 import { paste, type } from "../testing/check-edit";
 import "../testing/no-layout";
@@ -39,6 +39,27 @@ test.each([
   expect(editor.state.doc.eq(doc)).toBe(false);
   editor.commands.undo();
   expect(editor.state.doc.eq(doc)).toBe(true);
+});
+
+test("undo takes back what was typed over a selection, and not the words before it", () => {
+  const points = ["three", "four"].map((text) => item(paragraph(text)));
+  const list = { type: "bulletList" as const, content: points };
+  const { editor } = openEditor(documentOf(paragraph("one"), list));
+  editor.commands.setTextSelection(4);
+  type(editor, " two");
+  for (const selected of [
+    { from: 5, to: 8 }, // the word
+    { from: 3, to: 16 }, // from there into the list
+  ]) {
+    const { doc } = editor.state;
+    editor.commands.setTextSelection(selected);
+    type(editor, "ab");
+    const typed = editor.state.doc;
+    editor.commands.undo();
+    expect(String(editor.state.doc)).toBe(String(doc));
+    editor.commands.redo();
+    expect(String(editor.state.doc)).toBe(String(typed));
+  }
 });
 
 test("the selection stays while settings of its paragraphs come and go", () => {

@@ -1,6 +1,6 @@
-// Undo takes back typing as a whole, and everything else step by step. By itself, the toolkit
-// joins whatever is done in one place within half a second: to undo a hasty "Align center"
-// would take the last words with it.
+// Undo takes back typing as a whole, and everything else step by step. What replaces selected
+// text begins anew. By itself, the toolkit joins whatever is done in one place within half a
+// second: to undo a hasty "Align center" would take the last words with it.
 
 import { Extension } from "@tiptap/core";
 import { closeHistory } from "@tiptap/pm/history";
@@ -12,16 +12,20 @@ export const UndoSteps = Extension.create<object, { wasTyping: boolean }>({
   addStorage: () => ({ wasTyping: true }),
   dispatchTransaction({ transaction, next }) {
     if (transaction.docChanged && transaction.getMeta("addToHistory") !== false) {
-      const isTyping = isTyped(transaction);
-      if (!isTyping || !this.storage.wasTyping) closeHistory(transaction);
+      const replaces = !this.editor.state.selection.empty && transaction.selection.empty;
+      const isTyping = isTyped(transaction, replaces);
+      if (replaces || !isTyping || !this.storage.wasTyping) closeHistory(transaction);
       this.storage.wasTyping = isTyping;
     }
     next(transaction);
   },
 });
 
-/** What came by paste, cut, drop or a command says so. Input methods type, whatever they replace. */
-function isTyped(edit: Transaction): boolean {
-  if (edit.getMeta("composition") !== undefined) return true;
-  return !edit.getMeta("uiEvent") && edit.steps.every((step) => step instanceof ReplaceStep);
+/**
+ * What came by paste, cut, drop or a command says so. Only typing and deleting leave nothing
+ * selected where something was, and may move up the rest of a list item or cell.
+ */
+function isTyped(edit: Transaction, replaces: boolean): boolean {
+  if (edit.getMeta("uiEvent")) return false;
+  return replaces || edit.steps.every((step) => step instanceof ReplaceStep);
 }
