@@ -20,7 +20,7 @@ import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { captureFor, moveWorkspaceEntry } from "./move-entry";
 import { retireVerifiedFile } from "./retire-file";
 import { executeRetirement, type RunHelper } from "./run-helper";
-import { killedAtLine } from "./testing/killed-helper";
+import { killedAtLine, withNumberedNames } from "./testing/killed-helper";
 
 function workspace() {
   const root = scratchFolder();
@@ -46,6 +46,13 @@ test("files and folders move, and leave nothing hidden", async () => {
     "New place/Old",
     "New place/Old/with a folder",
   ]);
+});
+
+test("a file also moves where each of its names has a number of its own", async () => {
+  const root = workspace();
+  await moveWorkspaceEntry(root, letter, moved, { executeFile: withNumberedNames });
+  expect(entries(root)).toEqual(["New place", moved, "Old place", "Old place/with a folder"]);
+  expect(read(root, moved)).toBe("letter");
 });
 
 test.each<[string, (root: string) => void, string]>([

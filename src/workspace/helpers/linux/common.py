@@ -83,7 +83,16 @@ def rename_in_steps(folder, name, new_folder, new_name):
         os.rename(name, new_name, src_dir_fd=folder, dst_dir_fd=new_folder)
     else:
         os.link(name, new_name, src_dir_fd=folder, dst_dir_fd=new_folder, follow_symlinks=False)
-        os.unlink(name, dir_fd=folder)
+        keep_number(folder, name, new_folder, new_name)
+        if os.access(name, os.F_OK, dir_fd=folder, follow_symlinks=False):
+            os.unlink(name, dir_fd=folder)
+
+
+def keep_number(folder, name, new_folder, new_name):
+    """Some network disks number names instead of files. Only a file that is renamed keeps its number."""
+    first, second = status_of(name, folder), status_of(new_name, new_folder)
+    if first.st_ino != second.st_ino and first.st_mtime_ns == second.st_mtime_ns:
+        os.rename(name, new_name, src_dir_fd=folder, dst_dir_fd=new_folder)  # the first may stay
 
 
 def keep(*folders):

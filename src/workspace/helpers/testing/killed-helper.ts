@@ -10,6 +10,22 @@ class PlainDisk:
 ctypes.CDLL = lambda *library, **options: PlainDisk()
 `;
 
+/** Such a disk behind SSH numbers names instead of files. */
+const numberedNames = `
+import os, shutil
+def link(name, new_name, src_dir_fd, dst_dir_fd, **options):
+    places = [(src_dir_fd, name), (dst_dir_fd, new_name)]
+    shutil.copy2(*[f"/proc/self/fd/{folder}/{os.fsdecode(each)}" for folder, each in places])
+os.link = link
+`;
+
+/** Runs a helper that finds its disk like that. */
+export const withNumberedNames: RunHelper = ({ command, args }, guard) => {
+  const [isolated, asText, script, ...request] = args;
+  const onDisk = plainDisk + numberedNames + script!;
+  return executeRetirement({ command, args: [isolated!, asText!, onDisk, ...request] }, guard);
+};
+
 /** Runs a helper that dies, as if its power was cut, before this line that it reaches. */
 export function killedAtLine(line: number, { isPlainDisk = false } = {}): RunHelper {
   return ({ command, args }, guard) => {
