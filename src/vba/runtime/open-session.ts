@@ -189,12 +189,20 @@ function followSheets(
 const cellObjects = new Set(["range", "dimension", "sheetDimensions"]);
 const isCells = (target: VbaValue) => isOfficeObject(target) && cellObjects.has(target.kind);
 
-/** The object model gets plain floats and texts, except where it keeps kinds of numbers. */
+/** Members and arguments that take text: `Text`, the `FindText` and `ReplaceWith` of a search. */
+const takesText = /text$|^replacewith$/;
+
+/**
+ * The object model gets plain floats and texts, except where it keeps kinds of numbers. A date that becomes
+ * text is one for people: a float would come into the letter as 46392.
+ */
 function officeValuesOnly(host: VbaHost): VbaHost {
+  const textFor = (name: string | undefined, value: VbaValue) =>
+    takesText.test(name ?? "") && isVbaNumeric(value) ? text(value) : value;
   return {
     ...host,
     write(target, member, value) {
-      const given = member === "text" && isVbaNumeric(value) ? text(value) : value;
+      const given = textFor(member, value);
       const data = isCells(target) && /^value2?$/.test(member);
       const errorData = isCells(target) && /^formula(r1c1)?$/.test(member);
       host.write(target, member, forOffice(given, data, errorData));
@@ -202,9 +210,10 @@ function officeValuesOnly(host: VbaHost): VbaHost {
     call(target, args) {
       const isStop = (at: number, value: VbaValue) =>
         at === 4 && isVbaNumeric(value) && value.kind === "date" && isDataSeries(target);
+      const names = host.arguments(target);
       return host.call(
         target,
-        args.map((value, at) => forOffice(value, isStop(at, value))),
+        args.map((value, at) => forOffice(textFor(names?.[at], value), isStop(at, value))),
       );
     },
   };

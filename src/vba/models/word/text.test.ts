@@ -31,6 +31,12 @@ test.each([
   ["Doc.Content.InsertParagraphAfter", ["#One two", "three\nfour", "five", ""]],
   ["Doc.Paragraphs(2).Range.InsertParagraphBefore", ["#One two", "", "three\nfour", "five"]],
   ['Selection.EndKey wdStory\nSelection.TypeText "!"', ["#One two", "three\nfour", "five!"]],
+  // Dates are none of their numbers in a letter.
+  ["Doc.Content.InsertAfter #1/5/2027#", ["#One two", "three\nfour", "five1/5/2027"]],
+  [
+    'Selection.TypeText Text:=#1/5/2027#\nDoc.Content.Find.Execute "four", ReplaceWith:=#6:30:00 PM#, Replace:=1',
+    ["#1/5/2027One two", "three\n6:30:00 PM", "five"],
+  ],
   ["Doc.Range(4, 7).Select\nSelection.TypeParagraph", ["#One ", "#", "three\nfour", "five"]],
   [
     'For Each p In Doc.Paragraphs\np.Range.InsertBefore "-"\nNext',
