@@ -12,9 +12,10 @@ export function dayInAnyLanguage(
   text: string,
   date1904: boolean,
 ): WrittenNumber | "unclear date" | undefined {
-  // In a text, 1.12.25 may be a version. Whoever asks for what is above it means a day.
+  // In a text, 1.12.25 and 2025.12.1 may be codes. Whoever asks for what is above them means days.
   if (shortDay.test(text))
     return writtenDate(text, date1904, { ...americanSpelling, dateSign: "." });
+  if (yearWithPoints.test(text)) return writtenDate(`${text}.`, date1904);
   if (!dayAndYear.test(text)) return undefined;
   const words = text.toLowerCase().match(word) ?? [];
   const languages = new Set(words.flatMap((word) => languagesWithMonth().get(word) ?? []));
@@ -27,6 +28,7 @@ export function dayInAnyLanguage(
 
 const word = /[\p{L}\p{M}]+/gu;
 const shortDay = /^\d\d?\.\d\d?\.\d\d$/;
+const yearWithPoints = /^\d{4}(?:\.\d\d?){2}$/;
 const dayAndYear = /^(?:\d\d?\D*\p{L}\D*\d{4}|\d{4}\D*\p{L}\D*\d\d?)\D*$/u;
 
 let known: ReadonlyMap<string, readonly string[]> | undefined;

@@ -1,6 +1,11 @@
 // Days with their year, or of this one. Only days that there are count.
 
-import { americanSpelling, type Spelling } from "../../workbook/formats/local-spelling";
+import {
+  americanSpelling,
+  localSpelling,
+  type Spelling,
+  spellingIn,
+} from "../../workbook/formats/local-spelling";
 import { dateSerial } from "../dates/date-serials";
 import { shortYear } from "../dates/short-year";
 import type { DatePart, DatePiece } from "./date-words";
@@ -74,9 +79,8 @@ function dateInDigits(
   const dateAs = (order: Order) => dateIn(parts, order, { date1904, spelling, isOwnSign });
   if (!isOwnEnd) return undefined;
   if (first === 4 || (isYearFirst && first === 2 && last < 4)) {
-    // 2026.1.5 may be a version. 2026.01.05 and 2026. 1. 5. are days in every country.
-    const isVersion = sign === "." && end === "" && numbers.some(({ length }) => length === 1);
-    return isVersion && !isYearFirst ? undefined : dateAs(yearFirst);
+    const isCode = sign === "." && end === "" && !hasPointsBehindYear(spelling);
+    return isCode ? undefined : dateAs(yearFirst);
   }
   if (last === 1 || (last === 2 && !isOwnSign)) return undefined;
 
@@ -88,6 +92,12 @@ function dateInDigits(
   const own = spelling.isDayFirst ? withDayFirst : withMonthFirst;
   // In the user's own spelling, the cell shows which day was understood.
   return isOwnSign ? own : { ...own, code: spelling.dateCode };
+}
+
+/** 2009.12.25 is Christmas for Hungarians, also in files, and orange juice at the customs of others. */
+function hasPointsBehindYear({ language }: Spelling = americanSpelling): boolean {
+  const { dateCode } = language === localSpelling.language ? localSpelling : spellingIn(language);
+  return /^y+\./.test(dateCode);
 }
 
 /** It has no other sign where people write 1,5. In files, only lists have commas. */

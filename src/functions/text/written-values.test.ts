@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { americanSpelling } from "../../workbook/formats/local-spelling";
 import { writtenNumber } from "./written-values";
 
 test.each([
@@ -18,7 +19,7 @@ test.each([
   ["2024-01-31 18:00", 45322.75],
   ["2024-01-31T18:00", 45322.75],
   ["31.1.2024", 45322],
-  ["2024.01.31", 45322],
+  ["2024.01.31.", 45322],
   ["2024. 1. 31.", 45322],
   ["1/31/2024", 45322],
   ["1/31/24", 45322],
@@ -54,4 +55,11 @@ test.each([
   ...["", "%", "5 apples", "March 2024", "xyz 5, 2024", "1,2,3", "99¢"],
 ])("%j is no amount", (text) => {
   expect(writtenNumber(text, false)).toBeUndefined();
+});
+
+test("2009.12.25 is a day where people write it so, and otherwise a code", () => {
+  const inFilesOf = (language: string) =>
+    writtenNumber("2009.12.25", false, { ...americanSpelling, language, dateSign: "." });
+  expect(inFilesOf("hu-HU")).toMatchObject({ number: 40_172 });
+  expect(inFilesOf("en-US")).toBeUndefined();
 });
