@@ -116,7 +116,7 @@ export class AppWindow {
           .catch((failure: unknown) => this.report(failureMessage(failure)));
       }),
       this.#tamwick.onFlush(() => this.flushAll()),
-      this.#tamwick.onAskedAbout((id) => this.chooseFile(id)),
+      this.#tamwick.onAskedAbout((id) => this.#showAskedAbout(id)),
       this.#tamwick.onFirstLook((view) => this.#lookAt(view)),
       this.#tamwick.onLookEnded((id) => this.#endLook(id)),
       this.#tamwick.onShellOpen(() => this.#takeShellFiles()),
@@ -177,6 +177,11 @@ export class AppWindow {
   readonly stay = () => {
     this.#awaited = null;
   };
+
+  /** A dialog belongs to what lies below it, and is still there when the window stays open. */
+  #showAskedAbout(id: string) {
+    if (!isDialogOpen()) this.chooseFile(id);
+  }
 
   #bringForward(id: string) {
     this.#forgetNews();

@@ -127,6 +127,17 @@ test("a file from the system closes an empty dialog, and waits for one with chan
   expect([dialog(), app.state.active]).toEqual([null, "second"]);
 });
 
+test("while the window closes, a dialog stays over the file that it was opened for", async () => {
+  await act(async () => void (await app.createFile("text")));
+  const other = app.state.active!;
+  await act(async () => void (await app.createFile("text")));
+  const own = app.state.active;
+  await act(async () => app.setDialog("feedback"));
+  expect(dialog()).not.toBeNull();
+  await act(async () => tamwick.askAbout(other));
+  expect(app.state.active).toBe(own);
+});
+
 test("the files section comes back to the folder where it was left", async () => {
   await show("files");
   await show("photos");
