@@ -4,7 +4,6 @@
 
 import { shortYear } from "../../../functions/dates/short-year";
 import { VbaError } from "../../../functions/vba-errors";
-import { localSpelling } from "../../../workbook/formats/local-spelling";
 import { coerceNumeric, numericNumber } from "./conversions";
 import { dateNumber, type VbaFloat } from "./numbers";
 import { isVbaNumeric, type VbaValue } from "./vba-value";
@@ -67,18 +66,12 @@ export function dateParts(value: VbaValue): DateParts {
   };
 }
 
-/**
- * The date, the time, or both, as far as the Date has them. Macros put it into messages and cells, where
- * 1/5/2027 is the first of May to people who write the day first. 2027-01-05 is one day to all.
- */
+/** The date, the time, or both, as far as the Date has them. */
 export function dateText(value: VbaValue): string {
   const { year, month, day, hour, minute, second, whole, fraction } = dateParts(value);
-  const two = (number: number) => String(number).padStart(2, "0");
-  const fullYear = String(year).padStart(4, "0");
-  const date = localSpelling.isDayFirst
-    ? `${fullYear}-${two(month)}-${two(day)}`
-    : `${month}/${day}/${fullYear}`;
+  const date = `${month}/${day}/${String(year).padStart(4, "0")}`;
   if (whole !== 0 && fraction === 0) return date;
+  const two = (number: number) => String(number).padStart(2, "0");
   const time = `${hour % 12 || 12}:${two(minute)}:${two(second)} ${hour < 12 ? "AM" : "PM"}`;
   return whole === 0 ? time : `${date} ${time}`;
 }
