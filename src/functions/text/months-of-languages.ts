@@ -29,7 +29,7 @@ export function dayInAnyLanguage(
 const word = /[\p{L}\p{M}]+/gu;
 const shortDay = /^\d\d?\.\d\d?\.\d\d$/;
 const yearWithPoints = /^\d{4}(?:\.\d\d?){2}$/;
-const dayAndYear = /^(?:\d\d?\D*\p{L}\D*\d{4}|\d{4}\D*\p{L}\D*\d\d?)\D*$/u;
+const dayAndYear = /^(?:\d\d?\D+\d{4}|\d{4}\D+\d\d?)\D*$/;
 
 let known: ReadonlyMap<string, readonly string[]> | undefined;
 
