@@ -2,7 +2,7 @@
 // members in the tables of the file, charges the budget, and refuses what isn't there.
 
 import type { VbaHost, VbaOfficeObject } from "../host";
-import { vbaCompileError, vbaFailure } from "../runtime/values/failures";
+import { vbaFailure } from "../runtime/values/failures";
 import { isOfficeObject, isVbaArray, type VbaValue } from "../runtime/values/vba-value";
 import { applicationKind } from "./application";
 import { officeObject, type FileObjects, type Member, type ObjectKind } from "./object-kinds";
@@ -45,7 +45,7 @@ export function officeHost(file: FileObjects): VbaHost {
   function read(target: VbaValue, name: string, asCallee = false): VbaValue {
     if (!isOfficeObject(target)) throw vbaFailure("Object required for ", name);
     run.tick();
-    if (isMethod(target)) throw uncalled();
+    if (isMethod(target)) throw vbaFailure("This method needs to be called.");
     const found = find(target, name);
     const { member } = found ?? {};
     if (member?.read && !(asCallee && member.call))
@@ -103,7 +103,6 @@ export function officeHost(file: FileObjects): VbaHost {
         if (!value.bounds) throw vbaFailure("Array has no dimensions.");
         return Array.from({ length: value.length }, (_, at) => value.valueAt(at));
       }
-      if (isOfficeObject(value) && isMethod(value)) throw uncalled();
       const kind = isOfficeObject(value) ? kindOf(value) : undefined;
       if (!kind?.items) throw vbaFailure("This object cannot be enumerated yet.");
       return kind.items(run, value as VbaOfficeObject);
@@ -122,9 +121,6 @@ type Found = { target: VbaOfficeObject; member: Member };
 const isMethod = (object: VbaOfficeObject): object is Method => object.kind === "method";
 
 const method = (target: VbaOfficeObject, name: string) => officeObject("method", { target, name });
-
-/** Elsewhere `Cells` alone are all cells, so no On Error may pass over it. */
-const uncalled = () => vbaCompileError("This method needs to be called.");
 
 // --- Names of the wrong kind of file ----------------------------------------------
 

@@ -1,7 +1,4 @@
 // The ways to a range: `Range("A1:B2")`, `Cells(2, 3)`, `Offset`, `Resize` and the like.
-//
-// Other programs know more ways, such as `Cells(2, "C")` and `Range("A:A")`. They end the run: after On
-// Error Resume Next, a macro would add up everything but these cells, and nobody would know.
 
 import { gridColumns, lastGridColumn } from "../../../core/model/cell-address";
 import { type CellRectangle, parseCellRef } from "../../../formula/cell-address";
@@ -9,7 +6,7 @@ import { hasContent } from "../../../workbook/edits/cells/with-cells";
 import type { WorksheetCell } from "../../../workbook/model/workbook-model";
 import { namedReference } from "../../../workbook/names/named-reference";
 import { numericNumber } from "../../runtime/values/conversions";
-import { vbaCompileError, vbaFailure } from "../../runtime/values/failures";
+import { vbaFailure } from "../../runtime/values/failures";
 import type { VbaValue } from "../../runtime/values/vba-value";
 import { columnCount, makeRange, rowCount } from "./cells";
 import { isExcelObject, type ExcelObject, type RangeObject } from "./excel-object";
@@ -37,14 +34,10 @@ export function sheetRange(
 ): RangeObject {
   if (first === undefined) throw vbaFailure("Range needs a cell address.");
   if (isCells(first)) return rangeBetween(run, sheet, first, last);
-  if (typeof first === "string" && isCells(last)) throw vbaCompileError("Use A1 cell addresses.");
   if (typeof first !== "string" || (last !== undefined && typeof last !== "string"))
     throw vbaFailure("Use A1 cell addresses.");
   if (first.includes("!") || last?.includes("!"))
-    throw vbaCompileError("Use Worksheets(name).Range(address) for another worksheet.");
-  if (first.includes(",")) throw vbaCompileError("Use one rectangular range.");
-  if (wholeLines.test(first))
-    throw vbaCompileError("Invalid worksheet range. Use Columns or Rows for whole ones.");
+    throw vbaFailure("Use Worksheets(name).Range(address) for another worksheet.");
   if (!first.includes(":") && !isCellAddress(first)) {
     if (last !== undefined)
       throw vbaFailure("Combined named Range endpoints are not implemented yet.");
@@ -54,8 +47,6 @@ export function sheetRange(
   if (parts.length > 2) throw vbaFailure("Use one rectangular range.");
   return makeRange(run, sheet, parts[0]!, last ?? parts.at(-1));
 }
-
-const wholeLines = /^\$?([a-z]{1,3}:\$?[a-z]{1,3}|\d+:\$?\d+)$/i;
 
 /** Letters beyond the last column make a name, such as "Sales2024". */
 function isCellAddress(text: string): boolean {
@@ -106,15 +97,10 @@ export function sheetCell(
   { sheet }: Pick<ExcelObject<"sheet">, "sheet">,
   [row, column]: Arguments,
 ): RangeObject {
-  return makeRange(run, sheet, { row: place(row), col: columnPlace(column) });
+  return makeRange(run, sheet, { row: place(row), col: place(column) });
 }
 
-function columnPlace(index: VbaValue): number {
-  if (typeof index === "string" && /^[a-z]{1,3}$/i.test(index))
-    throw vbaCompileError("Invalid worksheet range. Cells takes columns as numbers.");
-  return place(index);
-}
-
+/** Column letters are no place. */
 function place(index: VbaValue): number {
   if (index === undefined) return NaN;
   try {
@@ -170,7 +156,7 @@ export function rangeItem(run: WorkbookRun, range: RangeObject, args: Arguments)
   const first = place(args[0]);
   const width = columnCount(range);
   const [row, col] =
-    args.length === 2 ? [first, columnPlace(args[1])] : [Math.floor(first / width), first % width];
+    args.length === 2 ? [first, place(args[1])] : [Math.floor(first / width), first % width];
   return makeRange(run, range.sheet, { row: range.row + row, col: range.col + col });
 }
 

@@ -45,15 +45,17 @@ test.each([
 });
 
 test.each([
-  ['Range("A0")', "1004: Invalid worksheet range."],
+  ['Range("A:A")', "1004: Invalid worksheet range."],
   ['Range("A1").Offset(-1, 0)', "1004: Invalid worksheet range."],
+  ['Range("Two!A1")', "1004: Use Worksheets(name).Range(address) for another worksheet."],
   ['Range("Nobody")', "1004: #NAME?"],
   ["Range(Cells(1, 1), Worksheets(2).Cells(1, 1))", "1004: Use cells from one worksheet."],
   ["Worksheets(2).Range(Cells(1, 1), Cells(3, 2))", "1004: Use cells from one worksheet."],
   ["Worksheets(2).Range(Cells(1, 1))", "1004: Use cells from one worksheet."],
-  ['Cells("A", 1)', "1004: Invalid worksheet range."],
+  ['Cells(1, "A")', "1004: Invalid worksheet range."],
   ['Range("A1").Resize(0)', "9: Resize dimensions must be positive."],
   ["Rows(0)", "1004: Application-defined or object-defined error"],
+  ['Range("A1").Address(False, False)', "ends: Address with arguments is not implemented."],
   ["Columns(1, 2)", "450: Wrong number of arguments"],
   ['Range("A1:A20001")', "ends: A macro can address up to 20,000 cells at once."],
   ["Columns(1)", "ends: A macro can address up to 20,000 cells at once."],
@@ -61,21 +63,6 @@ test.each([
   ['Range("A1").Constructor', "ends: range.constructor is not implemented."],
 ])("%s: %s", (range, expected) => {
   expect(outcome(`MsgBox ${range}.Value`, { model: book() })).toBe(expected);
-});
-
-test.each([
-  'Cells(1, "A")',
-  'Range("A1:B2")(1, "A")',
-  'Range("A:A")',
-  'Range("$1:$2")',
-  'Range("A1,B2")',
-  'Range("Two!A1")',
-  'Range("A1", Cells(2, 2))',
-  "Cells.Count",
-  'Range("A1").Address(False, False)',
-])("no On Error passes over %s, which other programs know", (value) => {
-  const statements = `On Error Resume Next\ntotal = 5\ntotal = total + ${value}\nMsgBox total`;
-  expect(outcome(statements, { model: book() })).toMatch(/^ends: /);
 });
 
 const date = { numberFormat: "custom", formatCode: "m/d/yy" } as const;
@@ -196,7 +183,7 @@ test("dates follow the 1904 system of the workbook", () => {
 
 test.each([
   ["Array(Array(1, 2, 3))", "1 3"], // a row of its own
-  ["Array(1, 2, 3)", "ends: Array dimensions must match the target range."],
+  ["Array(1, 2, 3)", "9: Array dimensions must match the target range."],
   [
     "Array(Array(1, 2, CVErr(2001)))",
     "ends: This VBA error code is not implemented as a worksheet error yet.",

@@ -12,7 +12,7 @@ import { emptiedCell } from "../../../workbook/edits/cells/with-cells";
 import { withRenamedHeadings } from "../../../workbook/edits/tables/renamed-headings";
 import type { CellFormat, CellValue, WorksheetCell } from "../../../workbook/model/workbook-model";
 import { arrayRows, type PlainRows } from "../../runtime/objects/vba-array";
-import { vbaCompileError, vbaFailure } from "../../runtime/values/failures";
+import { vbaFailure } from "../../runtime/values/failures";
 import { isVbaArray, type VbaValue } from "../../runtime/values/vba-value";
 import { formattedPart } from "./addressing";
 import { columnCount, firstCell, rectangle, rowCount, visitedCells } from "./cells";
@@ -61,7 +61,7 @@ function valuesOf(range: RangeObject, value: VbaValue): (at: number) => VbaValue
   const isRow = (row: PlainRows): row is readonly VbaValue[] =>
     Array.isArray(row) && row.length === width;
   if (rows.length !== rowCount(range) || !rows.every(isRow))
-    throw vbaCompileError("Array dimensions must match the target range.");
+    throw vbaFailure("Array dimensions must match the target range.");
   return (at) => rows[Math.floor(at / width)]![at % width];
 }
 
