@@ -116,11 +116,14 @@ test("a film of the server moves between the windows, and goes on after a restar
   await first.press("Play: Estuary");
   await plays(first.page, "Estuary", 1);
 
+  const loudness = (film: HTMLVideoElement) => film.volume;
+  await first.page.locator("video").evaluate((film: HTMLVideoElement) => (film.volume = 0.25));
   const opened = first.page.context().waitForEvent("page");
   await first.press("Open in separate window");
   const window = await opened;
   await plays(window, "Estuary", 2);
   const video = window.locator("video");
+  expect(await video.evaluate(loudness)).toBe(0.25);
   await video.evaluate((film: HTMLVideoElement) => film.pause());
   expect(await accessibilityFaults(window)).toEqual([]);
   const place = await video.evaluate(async (film: HTMLVideoElement) => {
@@ -133,6 +136,7 @@ test("a film of the server moves between the windows, and goes on after a restar
   expect(await accessibilityFaults(first.page)).toEqual([]);
   await first.press("Play: Harbour"); // another one, and its place is kept
   await plays(first.page, "Harbour");
+  expect(await first.page.locator("video").evaluate(loudness)).toBe(0.25);
   const { y, height } = (await first.page.locator("video").boundingBox())!;
   expect(y + height).toBeLessThan(await first.page.evaluate(() => innerHeight));
   await first.end();

@@ -5,6 +5,7 @@ import type Hls from "hls.js";
 import { loadableAddress } from "../../../core/bridge/page/loadable-address";
 import type { QueueRow } from "../../../core/model/media";
 import { failureMessage } from "../../failure-message";
+import { keepLoudness } from "./loudness";
 
 type Playable = Pick<QueueRow, "id" | "url" | "format">;
 
@@ -27,6 +28,7 @@ export function attachPlaybackSource(
   let isUndone = false;
   let stream: Hls | undefined;
   let silence: ReturnType<typeof setTimeout> | undefined;
+  keepLoudness(element);
 
   /** A server that falls silent raises no error. */
   function waitForMore() {
