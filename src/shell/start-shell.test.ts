@@ -171,6 +171,13 @@ test("the mouse wheel pastes only into a text that is clicked", async () => {
   await eventually(() => expect(seen).toEqual([false, false, true]));
 });
 
+test("Ctrl+W closes no window, also on a Hebrew keyboard, which has an apostrophe there", async () => {
+  run(`const keys = ["w", "ς", "'"].map((key) =>
+         new KeyboardEvent("keydown", { key, code: "KeyW", ctrlKey: true, cancelable: true }));
+       channel.send("seen", { kept: keys.map((key) => !dispatchEvent(key)) });`);
+  await eventually(() => expect(seen).toContainEqual({ kept: [true, true, true] }));
+});
+
 test("writes dates and numbers as the user's system does", async () => {
   run(
     `channel.send("seen", new Date(2026, 0, 31).toLocaleDateString("default", { month: "long" }))`,

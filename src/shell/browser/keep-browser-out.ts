@@ -53,10 +53,14 @@ function keepBrowserOut(reportTo: string) {
   // In some frames it is there only when the page is.
   const report = (text: string) => (page[reportTo] as (text: string) => void)(text);
 
-  /** For the browser, keyboards of other scripts have the Latin letters in their usual places. */
+  /**
+   * For the browser, keyboards of other scripts have the Latin letters in their usual places,
+   * also where they have a sign, as the Hebrew one has an apostrophe for W.
+   */
   function nameOf({ key, code, ctrlKey, altKey }: Key) {
     const isAltGr = ctrlKey && altKey;
-    return key > "\u007f" && !isAltGr && code.startsWith("Key") ? code.slice(3) : key;
+    const isLetterKey = code.startsWith("Key") && !/^[a-z]$/i.test(key);
+    return isLetterKey && !isAltGr ? code.slice(3) : key;
   }
 
   const isReload = (event: Key) =>
