@@ -131,6 +131,7 @@ test.each([
   ],
   ['.FormulaR1C1 = "=R[1]C"', { value: "", type: "text", formula: "=C4" }],
   [".Value = 1\n.Value = Empty", {}],
+  ['.Value = 1\n.Value = ""', {}],
 ])("%s is stored as %j", (statements, cell) => {
   const source = `With Range("C3")\n${statements}\nEnd With`;
   expect(edited(source).cells.C3).toEqual(cell);

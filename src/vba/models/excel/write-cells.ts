@@ -96,7 +96,8 @@ function newCell(
   });
   const content = cellValue(value);
   const rest: WorksheetCell = { ...emptiedCell(cell), ...(format && { format }) };
-  if (content === undefined) return rest;
+  // COUNTA would count an empty text, and macros go through their lists up to the first empty cell.
+  if (content === undefined || content === "") return rest;
   if (isError) return { ...rest, value: content, type: "error" };
   if (typeof content !== "string")
     return { ...rest, value: content, type: typeof content as "number" | "boolean" };
