@@ -252,6 +252,25 @@ test("a full disk is told as such, until there is room", async () => {
   await perform("rename", "b.txt", { name: "d.txt" });
 });
 
+test("an action that can't even be noted leaves nothing behind", async () => {
+  const { start, workspace } = filesIn("a.txt", "Plans/b.txt");
+  const { perform } = start({ move: moveInProcess });
+  const before = readdirSync(workspace);
+  const fillDisk = (_: number, call: string) => {
+    if (/^(write|sync)$/.test(call)) throw systemError("ENOSPC");
+  };
+  await atEachStep(fillDisk, async () => {
+    for (const action of [
+      () => perform("copy", "a.txt", { name: "c.txt" }),
+      () => perform("copy", "Plans", { name: "Copies" }),
+      () => perform("mkdir", undefined, { name: "New" }),
+      () => perform("trash", "a.txt"),
+    ])
+      await expect(action()).rejects.toThrow("The disk is full. Your files are preserved.");
+  });
+  expect(readdirSync(workspace)).toEqual(before);
+});
+
 test("a copy for which there is no room is not begun", async () => {
   const { start, at } = filesIn("Films/Regatta.mp4");
   truncateSync(at("Films/Regatta.mp4"), 2 ** 43); // 8 TiB, which take up none by themselves

@@ -3,7 +3,7 @@
 // changes, and the change itself is a single move that is written down beforehand and never
 // replaces anything. What a crash interrupts, the next start or action settles first.
 
-import { lstatSync, mkdirSync, rmdirSync } from "node:fs";
+import { lstatSync, mkdirSync, rmSync, rmdirSync } from "node:fs";
 import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { explained } from "../../core/files/explained";
@@ -373,7 +373,7 @@ export class WorkspaceActions implements WorkspaceActionsService {
     const place = hidden.at(path.basename(payload));
     let record: WorkspaceOperation | undefined;
     const onBegin = async () => {
-      record = {
+      const begun: WorkspaceOperation = {
         version: 1,
         id,
         state: "staging",
@@ -383,7 +383,8 @@ export class WorkspaceActions implements WorkspaceActionsService {
         identity: entryIdentity(lstatSync(place, { bigint: true })),
         created: Date.now(),
       };
-      await journal.write(record);
+      await journal.write(begun);
+      record = begun;
     };
     try {
       await make(place, onBegin);
@@ -393,7 +394,10 @@ export class WorkspaceActions implements WorkspaceActionsService {
     } catch (error) {
       // What was made so far goes into the Trash.
       if (record && journal.has(id)) await this.#moves.settle(id);
-      else if (!record) quietly(() => rmdirSync(container));
+      else if (!record) {
+        quietly(() => (building.directory ? rmdirSync(place) : rmSync(place))); // still empty
+        quietly(() => rmdirSync(container));
+      }
       throw error;
     } finally {
       hidden.close();
