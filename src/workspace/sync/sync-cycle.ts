@@ -252,7 +252,8 @@ async function bringFilesTogether(
     await turn();
     if (!isSame(base, local.get(path), remote.get(path))) different.push(path);
   }
-  for (const files of [local, remote])
+  // What others have made comes first: a server without room for new files still gives its own.
+  for (const files of [remote, local])
     for (const path of files.keys()) if (!memory.files.has(path)) different.push(path);
 
   // The way into the Trash takes longer than any other step, and nobody waits for it.

@@ -236,6 +236,15 @@ test.each([
   },
 );
 
+test("what a colleague has made arrives, though the server has no room for new files", async () => {
+  const { server, computer } = await serverAndComputer();
+  for (const name of ["a", "b"]) computer.write(`${name}.jpg`, name);
+  server.files.save(`${folder}/letter.txt`, "letter");
+  server.inject({ kind: "status", status: 507, on: "POST /api/native/uploads" });
+  await expect(computer.sync()).rejects.toThrow(".jpg");
+  expect(computer.read("letter.txt")).toBe("letter");
+});
+
 test("a trashed file that the server won’t delete holds up only what has taken its name", async () => {
   const { server, computer } = await serverAndComputer();
   for (const name of ["a.txt", "b.txt"]) computer.write(name, name);
