@@ -20,6 +20,7 @@ test("numbers are written as their own setting says, whatever dates look like", 
   expect(formatLanguage(environment, "LC_NUMERIC")).toBe("en-US");
   expect(formatLanguage({ ...environment, LC_NUMERIC: "de_CH" }, "LC_NUMERIC")).toBe("de-CH");
   expect(formatLanguage({ LANG: "fr_CH.UTF-8" }, "LC_NUMERIC")).toBe("de-CH"); // 1'250.50
+  expect(formatLanguage({ LANG: "en_ZA.UTF-8" }, "LC_NUMERIC")).toBe("en-GB"); // R1,250.50
 });
 
 test.each([

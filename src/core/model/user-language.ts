@@ -24,8 +24,9 @@ export function formatLanguage(
     .find((language) => language !== undefined);
   // Many choose this one for days such as 2027-01-05, and browsers write it with others.
   if (category === "LC_TIME" && given === "en-DK") return "en-SE";
-  // All Swiss write 1'250.50, and browsers give those who speak French a decimal comma.
+  // Browsers give these a decimal comma. But all Swiss write 1'250.50, and R1,500 are fifteen hundred rand.
   if (category === "LC_NUMERIC" && given === "fr-CH") return "de-CH";
+  if (category === "LC_NUMERIC" && given === "en-ZA") return "en-GB";
   return given && knownToBrowsers(given, category === "LC_NUMERIC" ? likeNumbersIn : undefined);
 }
 
