@@ -2,6 +2,7 @@ import { execFileSync } from "node:child_process";
 import {
   chmodSync,
   existsSync,
+  linkSync,
   mkdirSync,
   readFileSync,
   readdirSync,
@@ -97,6 +98,22 @@ test("a folder without hard links is refused with its file untouched", async () 
   await expect(commit).rejects.toThrow("This folder cannot safely publish a complete file.");
   expect(read()).toBe(before);
   expect(readdirSync(folder)).toEqual(["letter.txt"]);
+});
+
+// Network disks answer so when their first answer was lost.
+test("a file that a disk puts in its place is saved, also if the disk reports a failure", async () => {
+  const { file, read } = place(before);
+  const link = linkSync;
+  const { previous } = await atEachStep(
+    (_, call, [from, to]) => {
+      if (call !== "linkSync" || path.basename(String(to)) !== "letter.txt") return;
+      link(String(from), String(to));
+      throw systemError("EEXIST");
+    },
+    () => save(file, { expectedHash }),
+  );
+  expect(read()).toBe(after);
+  expect(readFileSync(previous!, "utf8")).toBe(before);
 });
 
 function stepsOfSave() {

@@ -88,8 +88,7 @@ export function commitDocumentFile(
       if (Boolean(current) !== Boolean(expectedHash)) throw changedWhileSaving();
       if (current) retire(current, places, file);
     });
-    // A hard link never replaces a file, which no other way of moving promises.
-    linkSync(places.pending, places.target);
+    putInPlace(places);
     return entryAt(places.previous) ? { id, previous: previousOf(commit) } : { id };
   } catch (error) {
     if (stage) putBack(stage);
@@ -98,6 +97,16 @@ export function commitDocumentFile(
   } finally {
     if (!stage || !clearStage(stage)) quietly(() => discard?.());
     stage?.close();
+  }
+}
+
+/** A hard link never replaces a file, which no other way of moving promises. */
+function putInPlace({ pending, target }: OpenStage) {
+  try {
+    linkSync(pending, target);
+  } catch (error) {
+    // A network disk that is asked twice has done it and says that the name is taken.
+    if (!isOneFile(pending, target)) throw error;
   }
 }
 
