@@ -1,7 +1,10 @@
 // How people write the currencies that they use, as a pattern.
 
+/** 12,50 $ US, behind the digits alone: $CA12 is a cell. */
+const frenchDollars = String.raw`(?<=\d\s?)\$\s?(?:US|CAN?|AU|NZ|HK|SG)`;
+
 /** Few of those without a sign: "TOP 10" and "ALL 50" would be money, too. And 99¢ isn't 99 dollars. */
-const everywhere = String.raw`(?!¢)[A-Z]{0,2}\p{Sc}|kr\.?|Kč|zł|Ft|lei|EUR|USD|GBP|CHF|SEK|NOK|DKK`;
+const everywhere = String.raw`(?!¢)[A-Z]{0,2}\p{Sc}|${frenchDollars}|kr\.?|Kč|zł|Ft|lei|EUR|USD|GBP|CHF|SEK|NOK|DKK`;
 
 /** Short forms that no platform knows. */
 const spoken: Readonly<Record<string, string>> = {

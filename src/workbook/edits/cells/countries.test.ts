@@ -62,6 +62,8 @@ test.each([
   ["fr-SN", "1 250,50 F CFA"],
   ["fr-MA", "1.250,50 DH"],
   ["en-KE", "KSh 1,250.50"],
+  ["fr-CA", "1 250,50 $ US"],
+  ["fr-FR", "1 250,50 $CA"],
 ])("in %s, %s is an amount, and shows as it was typed", (language, text) => {
   const spelling = spellingIn(language);
   const { value, code } = typedValue(text, { spelling })!;
@@ -74,6 +76,7 @@ test.each([
   ["en-KE", "1,250/=", 1250],
   ["ja-JP", "▲80,000円", -80_000],
   ["en-US", "▲ 5%", undefined], // a rise
+  ["fr-CA", "$CA12", undefined], // a cell
 ])("in %s, %s is %s", (language, text, value) => {
   expect(typedValue(text, { spelling: spellingIn(language) })?.value).toBe(value);
 });
