@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import type { Editor } from "@tiptap/core";
+import { Selection, TextSelection } from "@tiptap/pm/state";
 import { CellSelection } from "@tiptap/pm/tables";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type {
@@ -15,6 +16,7 @@ import {
   item,
   paragraph,
   row,
+  styled,
   text,
 } from "../../../../documents/testing/documents";
 import { smallPng } from "../../../../documents/testing/pictures";
@@ -190,6 +192,30 @@ test.each([
   const after = await checkEdit(opened, () => paste(opened.editor, html));
   expect(shown(after)).toBe(`<paragraph>${expected}`);
 });
+
+const list: BlockNode = { type: "bulletList", content: [item(paragraph("b"))] };
+
+test.each([
+  ["a heading", heading(2, "Next"), "<heading{level:2}>Next", heading(1, "Two")],
+  ["a paragraph", styled({ spaceAfter: 9 }, "Next"), "<paragraph{spaceAfter:9}>Next", list],
+])(
+  "a chapter pasted before %s keeps its look, and so does that",
+  async (_, next, shownNext, end) => {
+    const chapter = [heading(1, "One"), styled({ textAlign: "right" }, "a")];
+    const opened = openEditor(documentOf(next, ...chapter, end));
+    const { editor } = opened;
+    const { doc } = editor.state;
+    const [from, to] = [doc.firstChild!.nodeSize, doc.content.size - doc.lastChild!.nodeSize].map(
+      (pos) => Selection.near(doc.resolve(pos)).$from,
+    );
+    const copied = new TextSelection(from!, to).content();
+    const { dom, text } = editor.view.serializeForClipboard(copied);
+    editor.commands.setTextSelection(1);
+    const after = await checkEdit(opened, () => paste(editor, dom.innerHTML, text));
+    const pasted = "<heading{level:1}>One<paragraph{textAlign:right}>a";
+    expect(shown(after)).toContain(`${pasted}${shownNext}${pasted}`);
+  },
+);
 
 test.each([
   ["a picture", `<img src="${smallPng}">`],

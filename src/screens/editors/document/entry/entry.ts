@@ -12,6 +12,7 @@ import { keepHiddenContent, shownContent } from "./hidden-content";
 import { withStylesInPlace } from "./page-styles";
 import { pasteBlocks } from "./paste-blocks";
 import { pasteIntoTable } from "./paste-into-table";
+import { pasteParagraphs } from "./paste-paragraphs";
 import { pastePicture } from "./paste-picture";
 import { pasteWords, wordsOf } from "./paste-words";
 import { pastedText } from "./pasted-text";
@@ -34,11 +35,13 @@ export const Entry = Extension.create<{ report: (message: string) => void }>({
           cleanPasted((dragging && wordsOf(slice)) || slice, state.doc),
         handlePaste({ state, dispatch }, event, slice) {
           if (pastePicture(editor, event, slice, options.report)) return true;
-          const tr = takesWholeParagraphs(state, slice)
-            ? state.tr.replaceSelection(new Slice(slice.content, 0, 0))
-            : (pasteIntoTable(state, slice) ??
-              pasteBlocks(state, slice) ??
-              pasteWords(state, slice));
+          const tr =
+            pasteParagraphs(state, slice) ??
+            (takesWholeParagraphs(state, slice)
+              ? state.tr.replaceSelection(new Slice(slice.content, 0, 0))
+              : (pasteIntoTable(state, slice) ??
+                pasteBlocks(state, slice) ??
+                pasteWords(state, slice)));
           if (!tr) return false;
           dispatch(tr.scrollIntoView().setMeta("paste", true).setMeta("uiEvent", "paste"));
           return true;
