@@ -33,9 +33,16 @@ function randomDocument(random: Random): RichDocument {
       type: "footnote",
       attrs: { text: `note${i}; ${filler(random.below(random.oneIn(15) ? 250 : 12))}end${i}.` },
     };
+    const fontSize = `${14 + random.below(17)}pt`; // lines that are exactly 16 pt high have room
+    const large: InlineNode = {
+      type: "text",
+      text: filler(1 + random.below(3)),
+      marks: [{ type: "textStyle", attrs: { fontSize } }],
+    };
     return [
       { type: "text", text: `first${i}; ${filler(words)}call${i};` },
       ...(random.oneIn(noted) ? [note] : []),
+      ...(random.oneIn(12) ? [large] : []),
       { type: "text", text: ` ${filler(random.below(words + 1))}last${i}.` },
     ];
   }
@@ -116,9 +123,10 @@ function randomDocument(random: Random): RichDocument {
       ...several(amount(50, 5), block),
     ),
     layout: {
-      paper: random.oneIn(2) ? "A4" : "Letter",
+      paper: random.oneOf("A4", "Letter", "Legal", "Tabloid"),
       landscape: random.oneIn(5),
-      top: 0.5 + random.below(10) / 10,
+      top: 0.5 + random.below(20) / 20,
+      bottom: 0.5 + random.below(20) / 20,
       columns,
       pageNumbers: true,
     },
@@ -161,10 +169,12 @@ async function faultOf(document: RichDocument): Promise<string | undefined> {
   return undefined;
 }
 
+const aboveNotes = 14; // points that they cover above their first baseline
+
 function hasTextBehindNotes({ items }: PrintedPage): boolean {
   const isNote = ({ text, size }: PrintedPage["items"][number]) => size < 10 && /[a-z]/.test(text);
   const top = Math.min(...items.filter(isNote).map(({ y }) => y));
-  return items.some(({ text, size, y }) => size > 10 && text.trim() !== "" && y > top);
+  return items.some(({ text, size, y }) => size > 10 && text.trim() !== "" && y > top - aboveNotes);
 }
 
 /** A word over another one, whole or in part. */

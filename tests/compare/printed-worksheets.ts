@@ -40,29 +40,28 @@ function randomWorksheet(random: Random, titles: Titles): WorksheetModel {
       }
     }
 
-  const oneOf = <Item>(...items: Item[]) => items[random.below(items.length)]!;
   return {
-    name: oneOf("Sheet", "Members and fees of 2026 and 27"),
+    name: random.oneOf("Sheet", "Members and fees of 2026 and 27"),
     cells,
     merges,
     columnWidths: Object.fromEntries(
       Array.from({ length: columns }, (_, column) => [getColName(column), 12 + random.below(16)]),
     ),
     printSetup: {
-      paper: oneOf("A4", "Letter", "Legal", "A5", "A3"),
+      paper: random.oneOf("A4", "Letter", "Legal", "A5", "A3"),
       landscape: random.oneIn(2),
       gridlines: random.oneIn(2),
       headings: random.oneIn(3),
       horizontalCentered: random.oneIn(3),
       verticalCentered: random.oneIn(3),
-      pageOrder: oneOf("downThenOver", "overThenDown"),
+      pageOrder: random.oneOf("downThenOver", "overThenDown"),
       repeatRows: titles.rows > 0 ? `1:${titles.rows}` : "",
       repeatColumns: titles.columns > 0 ? "A" : "",
       rowBreaks: random.oneIn(3) ? [2 + random.below(rows - 1)] : [],
       columnBreaks:
         random.oneIn(3) && !hasMerges ? [getColName(1 + random.below(columns - 1))] : [],
       scaling: random.oneIn(2)
-        ? { mode: "percent", percent: oneOf(50, 75, 90, 100, 120) }
+        ? { mode: "percent", percent: random.oneOf(50, 75, 90, 100, 120) }
         : { mode: "fit", wide: random.below(3), tall: random.below(3) },
     },
   };

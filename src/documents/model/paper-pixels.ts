@@ -8,6 +8,7 @@ const pixelsPerInch = 96;
 type PaperPixels = {
   width: number; // of the whole paper, as on the editing page
   textHeight: number; // between the margins
+  bottom: number; // the margin that leaves so much
   highestPicture: number; // a higher one would be cut into pieces
 };
 
@@ -15,12 +16,13 @@ const aroundPicture = 32;
 
 export function paperPixels({ paper, landscape, top, bottom }: FullLayout): PaperPixels {
   const { width, height } = paperSize(paper, landscape);
-  // The browser rounds the height of its pages up to whole pixels.
-  const textHeight = Number(((height - top - bottom) * pixelsPerInch).toFixed(3));
-  const wholePixels = Math.ceil(textHeight);
+  const textHeight = Math.ceil(Number(((height - top - bottom) * pixelsPerInch).toFixed(3)));
   return {
     width: width * pixelsPerInch,
-    textHeight: wholePixels,
-    highestPicture: wholePixels - aroundPicture,
+    textHeight,
+    // The browser rounds margins, and then the height of its pages up to whole pixels. Half a
+    // pixel less than those comes out the same, whatever it makes of the margins.
+    bottom: (height - top) * pixelsPerInch - textHeight + 0.5,
+    highestPicture: textHeight - aroundPicture,
   };
 }

@@ -126,7 +126,7 @@ ${columns} li::before{position:static;float:left;margin-left:-18pt}
 function pagedRules(layout: FullLayout, { fontFamily }: PageLook): string {
   const look = `font:9pt ${fontFamily("Arial")};color:${faint};padding:0 16px`;
   const numbers = layout.pageNumbers ? ` " " counter(page) " / " counter(pages)` : "";
-  return `@page{size:${cssPaperSize(layout.paper, layout.landscape)};margin:${layout.top}in 0 ${layout.bottom}in 0;
+  return `@page{size:${cssPaperSize(layout.paper, layout.landscape)};margin:${layout.top}in 0 ${paperPixels(layout).bottom}px 0;
 @top-center{content:${cssText(layout.header)};${look}}
 @bottom-center{content:${cssText(layout.footer)}${numbers};${look}}}
 #${contentId}{display:none;position:relative}

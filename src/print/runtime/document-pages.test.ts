@@ -277,6 +277,17 @@ test("a row that ends with its page leaves none empty behind it", async () => {
   expect(pages.map(({ text }) => /line86|call1/.exec(text)?.[0])).toEqual(["line86", "call1"]);
 });
 
+test("notes stand equally low on all pages, whatever the margins", async () => {
+  const withBreak = (i: number): BlockNode[] => [numbered(i, { note: 5 }), { type: "pageBreak" }];
+  const document: RichDocument = {
+    ...documentOf(...several(20, withBreak).flat()),
+    layout: { top: 1.2, bottom: 0.8 }, // whole pixels only together
+  };
+  const pages = await printedPages(document);
+  const places = several(20, (i) => Math.round(lineOf(pages[i]!, `note${i};`)!));
+  expect(new Set(places).size).toBe(1);
+});
+
 test("a note longer than a page goes on at the foot of the next ones", async () => {
   const long = numbered(1, { note: 1_500 });
   const pages = await printedPages(documentOf(numbered(0), long, numbered(2, { note: 10 })));
