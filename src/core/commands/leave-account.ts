@@ -29,7 +29,7 @@ export async function mayPairAgain(zezavav: Zezavav): Promise<boolean> {
     title: "Pair with another server",
     message,
     detail:
-      "All of it stays on this computer and comes back when you pair it with that server again. Nothing is sent before you agree.",
+      "All of it stays on this computer and comes back only when you pair it with the earlier address again, even if your server has just a new one. Nothing is sent before you agree.",
     buttons: ["Pair", "Not now"],
   });
 }
