@@ -22,6 +22,7 @@ import {
 import { smallPng } from "../../../../documents/testing/pictures";
 import { changeReview } from "../model/review";
 import { checkEdit, expectSame, paste, type } from "../testing/check-edit";
+import "../testing/no-layout";
 import { openEditor } from "../testing/open-editor";
 
 const blank = documentOf(paragraph());
@@ -214,6 +215,15 @@ test.each([
     const after = await checkEdit(opened, () => paste(editor, dom.innerHTML, text));
     const pasted = "<heading{level:1}>One<paragraph{textAlign:right}>a";
     expect(shown(after)).toContain(`${pasted}${shownNext}${pasted}`);
+
+    editor.commands.undo();
+    editor.commands.setTextSelection({ from: from!.pos, to: to!.pos });
+    editor.view.posAtCoords = () => ({ pos: 1, inside: 0, affinity: 1 });
+    const drop = () =>
+      editor.view.someProp("handleDrop", (handle) =>
+        handle(editor.view, new MouseEvent("drop") as DragEvent, copied, true),
+      );
+    expect(shown(await checkEdit(opened, drop))).toMatch(`${pasted}${shownNext}<`);
   },
 );
 

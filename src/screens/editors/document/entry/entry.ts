@@ -12,7 +12,7 @@ import { keepHiddenContent, shownContent } from "./hidden-content";
 import { withStylesInPlace } from "./page-styles";
 import { pasteBlocks } from "./paste-blocks";
 import { pasteIntoTable } from "./paste-into-table";
-import { pasteParagraphs } from "./paste-paragraphs";
+import { dropParagraphs, pasteParagraphs } from "./paste-paragraphs";
 import { pastePicture } from "./paste-picture";
 import { pasteWords, wordsOf } from "./paste-words";
 import { pastedText } from "./pasted-text";
@@ -33,10 +33,11 @@ export const Entry = Extension.create<{ report: (message: string) => void }>({
         transformPastedHTML: withStylesInPlace,
         transformPasted: (slice, { state, dragging }) =>
           cleanPasted((dragging && wordsOf(slice)) || slice, state.doc),
+        handleDrop: dropParagraphs,
         handlePaste({ state, dispatch }, event, slice) {
           if (pastePicture(editor, event, slice, options.report)) return true;
           const tr =
-            pasteParagraphs(state, slice) ??
+            pasteParagraphs(state.tr, slice) ??
             (takesWholeParagraphs(state, slice)
               ? state.tr.replaceSelection(new Slice(slice.content, 0, 0))
               : (pasteIntoTable(state, slice) ??

@@ -3,14 +3,33 @@
 // its settings to the text behind them, and make a heading or a list item of it.
 
 import { Slice } from "@tiptap/pm/model";
-import type { EditorState, Transaction } from "@tiptap/pm/state";
+import { Selection, type Transaction } from "@tiptap/pm/state";
+import type { EditorView } from "@tiptap/pm/view";
 
-/** Gives nothing when the content ends otherwise. */
+/** For the editor's property `handleDrop`. */
+export function dropParagraphs(
+  view: EditorView,
+  { clientX, clientY }: DragEvent,
+  slice: Slice,
+  isMoved: boolean,
+): boolean {
+  const place = view.posAtCoords({ left: clientX, top: clientY });
+  if (!place) return false;
+  const { tr } = view.state;
+  if (isMoved) tr.deleteSelection();
+  tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(place.pos))));
+  if (!pasteParagraphs(tr, slice)) return false;
+  view.focus();
+  view.dispatch(tr.setMeta("uiEvent", "drop"));
+  return true;
+}
+
+/** Puts them at the selection. Gives nothing when the content ends otherwise. */
 export function pasteParagraphs(
-  { selection, tr }: EditorState,
+  tr: Transaction,
   { content, openStart, openEnd }: Slice,
 ): Transaction | undefined {
-  const { $from, $to, empty } = selection;
+  const { $from, $to, empty } = tr.selection;
   const next = content.lastChild;
   const isNextEmpty = next?.nodeSize === 2 * openEnd; // also within a list
   if (!isNextEmpty || content.childCount === 1 || !$to.parent.isTextblock) return undefined;
