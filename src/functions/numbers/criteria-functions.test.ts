@@ -65,9 +65,10 @@ test.each([
 const written = {
   ...{ A1: 0.05, A2: "5%", A3: 12, A4: "$12.00", A5: 1250, A6: "1,250.00" },
   ...{ A7: 45322, A8: "1/31/2024", B1: "5/6/2024", B2: "7/6/2024" },
+  ...{ C1: "Length", C2: 5, C3: 1500, C4: "12-B", C5: 45322 },
 };
 
-const unclearDate = 'Write the date with DATE, as in ">"&DATE(2024,12,31).';
+const unclear = 'Write a plain number, or the date with DATE, as in ">"&DATE(2024,12,31).';
 
 test.each([
   ["A1:A8,5%", 2],
@@ -82,12 +83,19 @@ test.each([
   ["A1:A8,>2024.01.30", 1],
   ["A1:A8,>30 Ocak 2024", 1],
   ["A1:A8,31 de janeiro de 2024", 1],
+  ["A1:A8,2024年1月31日", 1],
+  ["A1:A8,>30 בינואר 2024", 1],
   ["A1:A8,>=1/1/2024", 1],
   ["A1:A8,>2024-01-31", 0],
   ["B1:B2,5/6/2024", 1], // a text among texts
-  ["A1:B2,5/6/2024", unclearDate],
-  ["A1:A8,>5/6/2024", unclearDate],
-  ["A1:A8,>5. listopada 2024", unclearDate], // in October or in November
+  ["A1:B2,5/6/2024", unclear],
+  ["A1:A8,>5/6/2024", unclear],
+  ["A1:A8,>5. listopada 2024", unclear], // in October or in November
+  ["C1:C5,>10 m", unclear], // and not the heading alone
+  ["C1:C5,>令和6年1月30日", unclear],
+  ["C1:C5,>Height", 1],
+  ["C1:C5,>=12-B", 2], // the rank of a code
+  ["A1:B8,>10 m", 3], // mostly texts
 ])("COUNTIF(%s) of written amounts is %j", (args, expected) => {
   const { sheets } = smallWorkbook({ Sheet1: written });
   const [cells, ...criterion] = args.split(",");

@@ -16,7 +16,7 @@ import { failWith } from "../../formula/values/worksheet-errors";
 import { isSameNumber } from "../../formula/values/same-number";
 import { holdsFor, orderOfKind, textKey } from "../../formula/values/value-order";
 import { decimalNumber, singleValue } from "../../formula/values/worksheet-values";
-import { refuse, unclearDate } from "../../formula/refusal";
+import { refuse, unclearNumber } from "../../formula/refusal";
 import { isLogicalText } from "../arguments/logical";
 import { worksheetScalarOperand } from "../arguments/operands";
 import { type Limit, numbers, type Scale, stepsToCompare, texts } from "../arguments/sorted-cells";
@@ -99,9 +99,19 @@ function meantNumber(
   wanted: string,
 ): number | undefined {
   const { date1904 } = engine;
-  const written = writtenNumber(wanted, date1904) ?? dayInAnyLanguage(wanted, date1904);
-  if (written !== "unclear date") return written?.number;
-  return isOrder(sign) || totalsOf(cells).numbers > 0 ? refuse(unclearDate) : undefined;
+  const written =
+    writtenNumber(wanted, date1904) ??
+    (isAskedOfNumbers(cells, wanted) ? (dayInAnyLanguage(wanted, date1904) ?? "text") : undefined);
+  if (typeof written === "object") return written.number;
+  const isUnclear = isOrder(sign) ? written : written === "unclear date" && totalsOf(cells).numbers;
+  return isUnclear ? refuse(unclearNumber) : undefined;
+}
+
+/** Only their heading would be above "10 kg". Codes are ranked by conditions with their own text. */
+function isAskedOfNumbers(cells: CellList, wanted: string): boolean {
+  if (!/\p{Nd}/u.test(wanted) || placesOf(cells, wanted).length > 0) return false;
+  const { numbers, filled } = totalsOf(cells);
+  return numbers > 0 && numbers >= filled / 2;
 }
 
 type Condition = { sign: ComparisonSign; wanted: ScalarValue };
