@@ -28,7 +28,10 @@ export function buildWorksheetPrintPages(content: HTMLElement): WorksheetPages |
   const titleRows = table.tHead ? measuredRows(table.tHead) : [];
   const title = sheet.querySelector<HTMLElement>(".sheet-title")!;
   // Its copies have the same lines, also above fewer columns: no row below is moved off its page.
-  title.style.width = `${titleWidth(title, configuration)}px`;
+  const width = titleWidth(title, configuration);
+  title.style.width = `${width}px`;
+  // Wider than centred columns, it is centred with them: else it could reach beyond the paper.
+  if (configuration.horizontalCentered) title.style.marginLeft = `min(0px, 50% - ${width / 2}px)`;
   const titleHeight = heightWithMargins(title);
   const plan = planWorksheetPages({ ...configuration, rows, titleRows, titleHeight });
 

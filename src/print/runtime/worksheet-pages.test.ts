@@ -133,3 +133,18 @@ test("a long name takes no rows off a page with few columns", async () => {
   const inSight = pages.flatMap(({ items, height }) => items.filter(({ y }) => y < height - 72));
   expect(inSight.map(({ text }) => text).filter((text) => text.startsWith("row"))).toEqual(rows);
 });
+
+test("a long name above few centred columns stays on the paper", async () => {
+  const name = "MEMBERS AND FEES OF 2026 AND 27";
+  const { pages } = await print({
+    name,
+    cells: { A1: { value: "Ada" }, H1: { value: "12" } },
+    printSetup: {
+      paper: "A5",
+      horizontalCentered: true,
+      columnBreaks: ["B"],
+      scaling: { mode: "percent" },
+    },
+  });
+  expect(pages[0]!.text).toContain(name);
+});
