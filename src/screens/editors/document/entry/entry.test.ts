@@ -228,6 +228,26 @@ test.each([
 );
 
 test.each([
+  ["one", "<heading{level:1}>Next<bulletList><listItem><paragraph>two<listItem><paragraph>one"],
+  ["Next", "<bulletList><listItem><paragraph>two<heading{level:1}>Next<bulletList>"],
+])("an item of a list stays one when it is pasted before “%s”", async (place, expected) => {
+  const items = ["one", "two", "three"].map((words) => item(paragraph(words)));
+  const opened = openEditor(documentOf(heading(1, "Next"), { type: "bulletList", content: items }));
+  const { editor } = opened;
+  const { doc } = editor.state;
+  const before = (words: string) => {
+    let found = 0;
+    doc.descendants((node, pos) => void (node.text === words && (found = pos)));
+    return found;
+  };
+  const copied = doc.slice(before("two"), before("three"), true);
+  const { dom, text } = editor.view.serializeForClipboard(copied);
+  editor.commands.setTextSelection(before(place));
+  const after = await checkEdit(opened, () => paste(editor, dom.innerHTML, text));
+  expect(shown(after)).toContain(expected);
+});
+
+test.each([
   ["a picture", `<img src="${smallPng}">`],
   ["a table", "<p>a</p><table><tr><td>b</table>"],
 ])("writing goes on behind %s pasted at the end", async (_, html) => {

@@ -1,8 +1,8 @@
-// Paragraphs that were selected up to the beginning of the next one, such as a whole chapter.
+// Paragraphs that were selected up to the beginning of the next one, such as a chapter or an item.
 // They come with their last line end, and nothing of the next paragraph: the toolkit would give
 // its settings to the text behind them, and make a heading or a list item of it.
 
-import { Slice } from "@tiptap/pm/model";
+import { Slice, type Fragment, type Node, type ResolvedPos } from "@tiptap/pm/model";
 import { Selection, type Transaction } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 
@@ -30,18 +30,34 @@ export function pasteParagraphs(
   { content, openStart, openEnd }: Slice,
 ): Transaction | undefined {
   const { $from, $to, empty } = tr.selection;
-  const next = content.lastChild;
-  const isNextEmpty = next?.nodeSize === 2 * openEnd; // also within a list
-  if (!isNextEmpty || content.childCount === 1 || !$to.parent.isTextblock) return undefined;
-  const paragraphs = content.cut(0, content.size - next.nodeSize);
-  const index = $from.index(-1);
-  const standBefore =
-    empty &&
-    $from.parentOffset === 0 &&
-    openStart === 1 &&
-    paragraphs.firstChild!.isTextblock &&
-    $from.node(-1).canReplace(index, index, paragraphs);
-  return standBefore
-    ? tr.insert($from.before(), paragraphs)
+  const paragraphs = withoutNext(content, openEnd);
+  if (!paragraphs?.size || !$to.parent.isTextblock) return undefined;
+  const isNested = openStart > 3; // in a list whose first item has no words here
+  if (empty && $from.parentOffset === 0 && !isNested) {
+    const joinsList =
+      paragraphs.childCount === 1 && isList(paragraphs.firstChild!) && beginsItem($from);
+    const place = tr.doc.resolve($from.before(joinsList ? $from.depth - 1 : $from.depth));
+    const blocks = joinsList ? paragraphs.firstChild!.content : paragraphs;
+    if (place.parent.canReplace(place.index(), place.index(), blocks))
+      return tr.insert(place.pos, blocks);
+  }
+  const endsInList = paragraphs.childCount === content.childCount;
+  return endsInList
+    ? undefined
     : tr.replaceSelection(new Slice(paragraphs.addToEnd($to.parent.copy()), openStart, 1));
 }
+
+/** The next paragraph may be the next item of a list. */
+function withoutNext(content: Fragment, openEnd: number): Fragment | undefined {
+  const last = content.lastChild;
+  if (!last || openEnd === 0) return undefined;
+  if (last.nodeSize === 2 * openEnd) return content.cut(0, content.size - last.nodeSize);
+  if (!isList(last) && last.type.name !== "listItem") return undefined;
+  const rest = withoutNext(last.content, openEnd - 1);
+  return rest && content.replaceChild(content.childCount - 1, last.copy(rest));
+}
+
+const beginsItem = ($pos: ResolvedPos) =>
+  $pos.depth > 2 && isList($pos.node(-2)) && $pos.index(-1) === 0;
+
+const isList = ({ type }: Node) => !!type.spec.group?.includes("list");
