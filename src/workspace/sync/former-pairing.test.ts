@@ -33,3 +33,23 @@ test.each([
   expect(Object.keys(one.contents())).toEqual(["letter.txt", "open.txt", "to Ann.txt"]);
   expect(server.files.text(`${folder}/letter.txt`)).toBe("from a template");
 });
+
+test("who pairs a shared computer again finds his file, not a colleague’s of the same name", async () => {
+  const server = await serverForTest();
+  const plan = `${folder}/Plan.txt`;
+  const nobody = server.files.backup();
+  const accounts = ["Ann’s", "Ben’s"].map((text) => {
+    nobody();
+    server.files.save(plan, text);
+    return { text, open: server.files.backup() };
+  });
+  const one = new Computer(server, scratchFolder());
+  onTestFinished(() => one.close());
+  for (const { text, open } of [...accounts, ...accounts]) {
+    one.unpair();
+    open();
+    one.pairAgain(server);
+    for (let cycle = 0; cycle < 2; cycle += 1) await one.sync();
+    expect([one.contents(), server.files.text(plan)]).toEqual([{ "Plan.txt": text }, text]);
+  }
+});

@@ -153,10 +153,15 @@ export class SyncMemory {
     this.#head = head;
   }
 
-  /** Notes what both sides now have. What they had until then counts as older from here on. */
+  /**
+   * Notes what both sides now have. What they had until then counts as older from here on, but not
+   * another file of an earlier pairing: that may be another user's, and as new as this one.
+   */
   agree(path: string, base: FileBase): void {
-    const before = this.files.get(path) ?? this.former.get(path);
-    if (this.former.has(path)) this.former.delete(path);
+    const former = this.former.get(path);
+    const isOtherFile = former?.id !== base.id && former?.hash !== base.hash;
+    const before = this.files.get(path) ?? (isOtherFile ? undefined : former);
+    if (former) this.former.delete(path);
     const isOther = before !== undefined && before.hash !== base.hash;
     const digits = isOther ? [before.hash.slice(0, knownDigits)] : [];
     const earlier = [...digits, ...(before?.earlier ?? [])].slice(0, mostEarlier);
