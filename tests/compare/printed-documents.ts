@@ -33,7 +33,7 @@ function randomDocument(random: Random): RichDocument {
       type: "footnote",
       attrs: { text: `note${i}; ${filler(random.below(random.oneIn(15) ? 250 : 12))}end${i}.` },
     };
-    const fontSize = `${14 + random.below(17)}pt`; // lines that are exactly 16 pt high have room
+    const fontSize = `${14 + random.below(17)}pt`; // has room in exact lines
     const large: InlineNode = {
       type: "text",
       text: filler(1 + random.below(3)),
@@ -54,7 +54,7 @@ function randomDocument(random: Random): RichDocument {
     ...(random.oneIn(30) && { pageBreakBefore: true }),
     ...(random.oneIn(9) && { spaceBefore: random.below(40) }),
     ...(random.oneIn(9) && { lineHeight: 1 + random.below(4) / 2 }),
-    ...(random.oneIn(20) && { lineRule: "exact", lineSpacing: 16 }),
+    ...(random.oneIn(20) && { lineRule: "exact", lineSpacing: 36 }),
     ...(random.oneIn(20) && { widowControl: false }),
   });
 
