@@ -343,6 +343,30 @@ test("the keyboard stays in one place from cell to cell, where no dead key is lo
   expect(await page.evaluate("moves")).toEqual([]);
 });
 
+test("an arrow key behind a value goes on to the next cell, and in a formula it doesn't", async () => {
+  const page = await browser.open(workbook({ cells: { C3: { value: 7 } } }));
+  await press(page, "120", "ArrowDown", "250", "ArrowRight", "3", "ArrowUp", "x", "ArrowDown");
+  await press(
+    page,
+    "ArrowDown",
+    "ArrowRight",
+    "ArrowDown",
+    "=",
+    "ArrowUp",
+    "ArrowRight",
+    "C3*2",
+    "Enter",
+  );
+  expect(await stored(page)).toEqual({
+    A1: "120",
+    A2: "250",
+    B2: "3",
+    B1: "x",
+    C3: 7,
+    C4: "=C3*2",
+  });
+});
+
 test("while a text is typed, undo and redo stay within it", async () => {
   const page = await browser.open(workbook());
   await press(page, "ab", "Enter", "c", "Control+z", "Control+z", "Control+z", "Control+y");

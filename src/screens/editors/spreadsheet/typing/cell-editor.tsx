@@ -1,6 +1,7 @@
 // The text being typed into a cell: in the cell itself and in the formula bar. Both keep
 // line breaks, which Alt+Enter types. Enter and Tab bring the text into the cell and go on
-// from there; so does whatever takes the keyboard away. Escape leaves the cell as it was.
+// from there, and so do arrow keys behind a value; whatever takes the keyboard away brings it
+// in, too. Escape leaves the cell as it was.
 
 import {
   useLayoutEffect,
@@ -116,7 +117,7 @@ export function CellText({
     } else if (event.key === "Enter" && event.altKey) {
       event.preventDefault();
       document.execCommand("insertText", false, "\n"); // can be undone while one types
-    } else if (event.key === "Enter" || event.key === "Tab") {
+    } else if (event.key === "Enter" || event.key === "Tab" || isArrowBehindValue(event)) {
       event.preventDefault();
       if (!workbook.enterAndMove(event.key, event.shiftKey)) return;
       workbook.focusGrid();
@@ -124,6 +125,14 @@ export function CellText({
       event.preventDefault();
       document.execCommand("insertText", false, decimalKeyText(event, text));
     }
+  }
+
+  /** Whoever types 120, ↓, 250 means two cells. In a formula, he may mean to point at a cell. */
+  function isArrowBehindValue({ key, shiftKey, ctrlKey, altKey }: KeyboardEvent): boolean {
+    const { value, selectionStart } = field.current!;
+    const isArrow = /^Arrow(?:Up|Down|Right)$/.test(key) && !shiftKey && !ctrlKey && !altKey;
+    const isBehind = selectionStart === value.length && !/^=|^[-+]?$|\n/.test(value);
+    return origin === "cell" && isArrow && isBehind;
   }
 
   function type({ value, selectionEnd }: HTMLTextAreaElement, isComposing: boolean) {
