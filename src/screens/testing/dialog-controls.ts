@@ -7,9 +7,11 @@ import { act } from "react";
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
 export const dialog = () => document.querySelector<HTMLElement>('[role="dialog"]');
+/** The open dialog; the page while there is none. */
+const place = () => dialog() ?? document;
 export const alertText = () => dialog()?.querySelector('[role="alert"]')?.textContent;
 
-/** What the fields of the open dialog show. */
+/** What a field shows. */
 export function fieldValue(name: string): string | boolean {
   const text = plainText(name);
   if (text) return text.state.doc.toString();
@@ -19,10 +21,8 @@ export function fieldValue(name: string): string | boolean {
     : field.value;
 }
 
-/** A button in the open dialog; on the page while there is none. */
 export function button(name: string): HTMLButtonElement {
-  const place = dialog() ?? document;
-  const found = [...place.querySelectorAll("button")].find(
+  const found = [...place().querySelectorAll("button")].find(
     (each) => (each.ariaLabel ?? each.textContent) === name,
   );
   if (!found) throw new Error(`There is no “${name}”.`);
@@ -30,14 +30,14 @@ export function button(name: string): HTMLButtonElement {
 }
 
 function plainText(name: string): EditorView | null {
-  const content = dialog()!.querySelector<HTMLElement>(`.cm-content[aria-label="${name}"]`);
+  const content = place().querySelector<HTMLElement>(`.cm-content[aria-label="${name}"]`);
   return content && EditorView.findFromDOM(content);
 }
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
 function fieldNamed(name: string): Field {
-  const found = [...dialog()!.querySelectorAll<Field>("input, select, textarea")].find(
+  const found = [...place().querySelectorAll<Field>("input, select, textarea")].find(
     (field) => (field.ariaLabel ?? ownText(field.labels![0]!)) === name,
   );
   if (!found) throw new Error(`There is no field “${name}”.`);

@@ -72,6 +72,14 @@ test("who sends a letter after its pairing has ended hears that it waits for the
   expect(told.at(-1)).toMatch(/^Message queued\. Pair this computer again to send it\./);
 });
 
+test("who pairs next sees his whole inbox, and not what was looked for before him", async () => {
+  const { connect } = await panel("archive", { items: [{ id: "ben", subject: "Holidays" }] });
+  await fill({ "Search cached mail": "Weber" });
+  expect(rows()).toEqual([]);
+  await connect(2);
+  expect([fieldValue("Search cached mail"), rows().length]).toEqual(["", 1]);
+});
+
 test("a letter that waits stands in the outbox beside those that were sent, and says why", async () => {
   const { show } = await panel("drafts", {
     local: false,

@@ -35,11 +35,10 @@ type MailPanelProps = {
 
 export function MailPanel({ connectionGeneration, report, registerFlush }: MailPanelProps) {
   const [mailbox] = useState(() => new Mailbox(report));
-  const { view, folder, opened, isChecking } = useSyncExternalStore(
+  const { view, folder, search, opened, isChecking } = useSyncExternalStore(
     mailbox.subscribe,
     () => mailbox.state,
   );
-  const [search, setSearch] = useState("");
   const [letter, setLetter] = useState<MailDraftView | null>(null);
   const [areSettingsOpen, setSettingsOpen] = useState(false);
   const rows = useMemo(() => rowsIn(folder, view), [folder, view]);
@@ -94,7 +93,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
           New message
         </button>
         <FolderChoice {...{ folder, folders: view.folders }} onChoose={mailbox.chooseFolder} />
-        <SearchField label="Search cached mail" value={search} onChange={setSearch} />
+        <SearchField label="Search cached mail" value={search} onChange={mailbox.search} />
         <button
           type="button"
           disabled={isChecking || (isAlone && !view.isLocked)}

@@ -20,6 +20,8 @@ type OpenedMessage = {
 type MailboxState = {
   view: MailView;
   folder: string;
+  /** The words that are looked for. */
+  search: string;
   opened: OpenedMessage | null;
   isChecking: boolean;
 };
@@ -53,6 +55,7 @@ const emptyMailView: MailView = {
 const emptyMailbox: MailboxState = {
   view: emptyMailView,
   folder: "inbox",
+  search: "",
   opened: null,
   isChecking: false,
 };
@@ -95,6 +98,8 @@ export class Mailbox {
   readonly chooseFolder = (folder: string) => {
     if (folder !== this.#state.folder) this.#show(folder);
   };
+
+  readonly search = (search: string) => this.#set({ search });
 
   #show(folder: string) {
     clearInterval(this.#timer);
