@@ -487,3 +487,14 @@ test("a column grows for a date that is typed there", async () => {
   await press(page, "September 30, 2026", "Enter");
   expect(await cell(page, "A1").innerText()).toBe("September 30, 2026");
 });
+
+test("who leaves a list of rents open overnight reads the next day's numbers", async () => {
+  const { clock } = await browser.open(workbook());
+  await clock.install({ time: "2027-01-08T23:50" });
+  const days = { value: "", formula: "=DATE(2027,1,10)-TODAY()" };
+  const page = await browser.open(workbook({ cells: { A1: days } }));
+  await expect.poll(() => cell(page, "A1").innerText()).toBe("2");
+  await page.evaluate(() => document.fonts.ready.then(() => {})); // they redraw the cells, too
+  await clock.fastForward("10:30:00");
+  await expect.poll(() => cell(page, "A1").innerText()).toBe("1");
+});

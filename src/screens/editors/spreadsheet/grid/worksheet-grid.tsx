@@ -4,6 +4,7 @@
 import { useId, useLayoutEffect, useRef, useState } from "react";
 import { dataRange, parseCellRef } from "../../../../formula/cell-address";
 import type { SelectedRange } from "../../../../workbook/edits/selection/cell-range";
+import { useToday } from "../../../today";
 import { onOfficeFontsLoaded } from "../../fonts-loaded";
 import type { OpenWorkbook } from "../open-workbook";
 import { CellEditor } from "../typing/cell-editor";
@@ -20,6 +21,7 @@ import { useGridView } from "./use-grid-view";
 import { useLineSizing } from "./use-line-sizing";
 
 export function WorksheetGrid() {
+  useToday(); // with which other values come
   const workbook = useOpenWorkbook();
   const values = useWorkbook(({ values }) => values);
   const activeCell = useWorkbook(({ activeCell }) => activeCell);

@@ -1,5 +1,5 @@
 // What the cells of one worksheet show. Formulas are calculated when they are first asked
-// for, and only once. Cells share one calculation budget; every preview and every rule at
+// for, and only once a day. Cells share one calculation budget; every preview and every rule at
 // every cell has a budget of its own, so that none of them can stop the cells.
 
 import { calculatesAlike } from "../../../../calculation/calculates-alike";
@@ -25,6 +25,7 @@ import type {
   WorksheetCell,
   WorksheetModel,
 } from "../../../../workbook/model/workbook-model";
+import { today } from "../../../today";
 import { remarkOnTexts } from "./missed-texts";
 import { refusalReason } from "./refusal-reason";
 
@@ -39,6 +40,7 @@ export class SheetValues {
   readonly #asideBudget = new CalculationBudget();
   #aside: WorksheetEngine | undefined;
   readonly #remarks = new Map<string, string>(); // by address
+  readonly #day = today(); // formulas may ask for it
   #pauseListener: (() => void) | undefined;
 
   constructor(
@@ -60,7 +62,8 @@ export class SheetValues {
       this.model === model &&
       this.sheetIndex === sheetIndex &&
       this.file.editable === editable &&
-      this.file.isOpening === isOpening
+      this.file.isOpening === isOpening &&
+      this.#day === today()
     );
   }
 

@@ -2,7 +2,6 @@
 
 import { ChevronLeft, ChevronRight, MapPin } from "lucide-react";
 import {
-  useEffect,
   useLayoutEffect,
   useMemo,
   useRef,
@@ -14,6 +13,7 @@ import { isColor } from "../../../../core/model/color";
 import type { OrganizerItem } from "../../../../core/model/organizer";
 import { LazyList } from "../../../editors/lazy-list";
 import { IconButton } from "../../../look/icon-button";
+import { useToday } from "../../../today";
 import { ItemRow } from "../item-list";
 import { lineIn } from "../organizer-items";
 import {
@@ -28,7 +28,6 @@ import {
   monthTitle,
   shortDate,
   shortWeekday,
-  startOfDay,
   timesText,
   type Appointment,
   type CalendarViewName,
@@ -257,15 +256,4 @@ function readView(): CalendarViewName {
   } catch {
     return "Month";
   }
-}
-
-/** When today began, in milliseconds since 1970. The window may stay open for weeks. */
-function useToday(): number {
-  const now = () => startOfDay(new Date()).getTime();
-  const [today, setToday] = useState(now);
-  useEffect(() => {
-    const timer = setInterval(() => setToday(now), 30_000);
-    return () => clearInterval(timer);
-  }, []);
-  return today;
 }
