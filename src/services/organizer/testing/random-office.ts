@@ -96,6 +96,23 @@ export async function playOffice(
     return `writes ${value[label]}`;
   }
 
+  /** Another device plans series. Here they can be deleted as a whole. */
+  async function planOrEndSeries({ computer: { store } }: Person): Promise<string> {
+    const { items } = await store.view("calendar");
+    const shown = pick(items.filter(({ series_id }) => series_id));
+    if (!shown) {
+      const series_id = `series ${++made}`;
+      for (let count = 0; count < 8; count += 1)
+        server.organizer.save("calendar", { title: `<${++made}>`, series_id, ...times });
+      await Promise.allSettled(people.map(sync));
+      return `and everybody get ${series_id}`;
+    }
+    const preview = await store.previewCalendarDelete({ scope: "series", id: shown.id });
+    await store.confirmCalendarDelete(preview.token);
+    for (const mark of marksOf(preview.items)) deleted.add(mark);
+    return `deletes ${String(shown.series_id)}`;
+  }
+
   async function write(person: Person): Promise<string> {
     const { computer, letters } = person;
     const { store } = computer;
@@ -164,6 +181,7 @@ export async function playOffice(
       sync,
       endPairing,
       sendAll,
+      planOrEndSeries,
     ]);
     const acting = action(person).catch((error: Error) => `fails: ${error.message}`);
     if (!isQuiet && random() < 0.15) {
