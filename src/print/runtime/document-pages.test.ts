@@ -277,6 +277,12 @@ test("a row that ends with its page leaves none empty behind it", async () => {
   expect(pages.map(({ text }) => /line86|call1/.exec(text)?.[0])).toEqual(["line86", "call1"]);
 });
 
+test("exact lines that fill the last page leave none empty behind it", async () => {
+  const line = styled({ lineRule: "exact", lineSpacing: 24, spaceAfter: 0 }, "line");
+  const pages = await printedPages(documentOf(...several(54, () => line)));
+  expect(pages.map(({ text }) => text.match(/line/g)?.length)).toEqual([27, 27]);
+});
+
 test("notes stand equally low on all pages, whatever the margins", async () => {
   const withBreak = (i: number): BlockNode[] => [numbered(i, { note: 5 }), { type: "pageBreak" }];
   const document: RichDocument = {

@@ -28,6 +28,9 @@ export function paginateDocument(content: HTMLElement): number {
   writePageNumbers(paper, numbers);
   paper.end();
   content.append(...areas);
+  // Paragraphs whose lines were moved down reach below the last page when it is full. Browsers
+  // would print an empty one for that.
+  document.body.style.cssText = `min-height:${pages * paper.pageHeight}px;overflow-y:clip`;
   return pages;
 }
 
