@@ -35,8 +35,9 @@ function signedAmount(text: string, spelling?: Spelling): WrittenNumber | undefi
   };
 }
 
+/** LibreOffice takes a bare blank for thousands where French is written: 25,50 $ came back as 0,03 $. */
 function unitCode(unit: string): string {
-  return unit.replace(/[^\s%]+(?:\s\S+)*/, '"$&"');
+  return unit.replace(/[^%]+/, '"$&"');
 }
 
 /** In the user's own spelling, or in another one that leaves no doubt. */

@@ -63,3 +63,11 @@ test("2009.12.25 is a day where people write it so, and otherwise a code", () =>
   expect(inFilesOf("hu-HU")).toMatchObject({ number: 40_172 });
   expect(inFilesOf("en-US")).toBeUndefined();
 });
+
+test.each(["25,50 $", "$ 25.50", "9,975 %", "(1 200,50 €)"])(
+  "%s leaves no bare blank in its number format, which others take for thousands",
+  (text) => {
+    const { code } = writtenNumber(text, false) as { code: string };
+    expect(code.replace(/"[^"]*"/g, "")).toMatch(/^[^ ]+$/);
+  },
+);
