@@ -228,9 +228,14 @@ test.each([
 );
 
 test.each([
-  ["one", "<heading{level:1}>Next<bulletList><listItem><paragraph>two<listItem><paragraph>one"],
-  ["Next", "<bulletList><listItem><paragraph>two<heading{level:1}>Next<bulletList>"],
-])("an item of a list stays one when it is pasted before “%s”", async (place, expected) => {
+  ["one", 0, "<heading{level:1}>Next<bulletList><listItem><paragraph>two<listItem><paragraph>one"],
+  [
+    "one",
+    2,
+    "<heading{level:1}>Next<bulletList><listItem><paragraph>two<listItem><paragraph>thone",
+  ],
+  ["Next", 0, "<bulletList><listItem><paragraph>two<heading{level:1}>Next<bulletList>"],
+])("an item stays one before “%s”, with %i letters of the next", async (place, more, expected) => {
   const items = ["one", "two", "three"].map((words) => item(paragraph(words)));
   const opened = openEditor(documentOf(heading(1, "Next"), { type: "bulletList", content: items }));
   const { editor } = opened;
@@ -240,7 +245,7 @@ test.each([
     doc.descendants((node, pos) => void (node.text === words && (found = pos)));
     return found;
   };
-  const copied = doc.slice(before("two"), before("three"), true);
+  const copied = doc.slice(before("two"), before("three") + more, true);
   const { dom, text } = editor.view.serializeForClipboard(copied);
   editor.commands.setTextSelection(before(place));
   const after = await checkEdit(opened, () => paste(editor, dom.innerHTML, text));

@@ -24,18 +24,21 @@ export function dropParagraphs(
   return true;
 }
 
-/** Puts them at the selection. Gives nothing when the content ends otherwise. */
+/** Puts them at the selection, and items of a list also when they end otherwise. */
 export function pasteParagraphs(
   tr: Transaction,
   { content, openStart, openEnd }: Slice,
 ): Transaction | undefined {
   const { $from, $to, empty } = tr.selection;
+  const isBeginning = empty && $from.parentOffset === 0;
+  // At the beginning of an item, the toolkit would make a list of its own within that item.
+  if (isBeginning && beginsItem($from) && isOneList(content) && openEnd > 0)
+    return tr.replace($from.pos, $from.pos, new Slice(content, openStart, openEnd));
   const paragraphs = withoutNext(content, openEnd);
   if (!paragraphs?.size || !$to.parent.isTextblock) return undefined;
   const isNested = openStart > 3; // in a list whose first item has no words here
-  if (empty && $from.parentOffset === 0 && !isNested) {
-    const joinsList =
-      paragraphs.childCount === 1 && isList(paragraphs.firstChild!) && beginsItem($from);
+  if (isBeginning && !isNested) {
+    const joinsList = isOneList(paragraphs) && beginsItem($from);
     const place = tr.doc.resolve($from.before(joinsList ? $from.depth - 1 : $from.depth));
     const blocks = joinsList ? paragraphs.firstChild!.content : paragraphs;
     if (place.parent.canReplace(place.index(), place.index(), blocks))
@@ -59,5 +62,7 @@ function withoutNext(content: Fragment, openEnd: number): Fragment | undefined {
 
 const beginsItem = ($pos: ResolvedPos) =>
   $pos.depth > 2 && isList($pos.node(-2)) && $pos.index(-1) === 0;
+
+const isOneList = ({ childCount, firstChild }: Fragment) => childCount === 1 && isList(firstChild!);
 
 const isList = ({ type }: Node) => !!type.spec.group?.includes("list");
