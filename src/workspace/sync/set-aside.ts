@@ -22,7 +22,7 @@ const longestPause = 6 * 60 * 60_000; // ms
 
 export class SetAside {
   readonly #waiting = new Map<string, Waiting>();
-  /** What ended a cycle comes last in the next ones, so that it holds up nothing else. */
+  /** What ended a cycle comes last in the next ones, the latest at the end, and holds up nothing else. */
   readonly #last = new Set<string>();
 
   /** Why a file must still wait. Nothing when it may be tried. */
@@ -64,17 +64,17 @@ export class SetAside {
     this.#last.delete(path);
   }
 
-  putLast(path: string) {
-    this.#last.add(path);
+  putLast(paths: Iterable<string>) {
+    for (const path of paths) {
+      this.#last.delete(path);
+      this.#last.add(path);
+    }
   }
 
   inOrder(paths: Iterable<string>): string[] {
-    const all = [...new Set(paths)];
-    if (this.#last.size === 0) return all;
-    return [
-      ...all.filter((path) => !this.#last.has(path)),
-      ...all.filter((path) => this.#last.has(path)),
-    ];
+    const all = new Set(paths);
+    const last = [...this.#last].filter((path) => all.delete(path));
+    return [...all, ...last];
   }
 }
 

@@ -252,14 +252,16 @@ async function bringFilesTogether(
     await turn();
     if (!isSame(base, local.get(path), remote.get(path))) different.push(path);
   }
-  // What others have made comes first: a server without room for new files still gives its own.
   for (const files of [remote, local])
     for (const path of files.keys()) if (!memory.files.has(path)) different.push(path);
 
   // The way into the Trash takes longer than any other step, and nobody waits for it.
   const isRemoved = (path: string) => memory.files.has(path) && !remote.has(path);
   const inTurn = [...different.filter((path) => !isRemoved(path)), ...different.filter(isRemoved)];
-  for (const path of setAside.inOrder(inTurn)) {
+  const comesFromServer = (path: string) =>
+    remote.get(path)?.revision !== memory.files.get(path)?.revision;
+  const order = setAside.inOrder(inTurn);
+  for (const [at, path] of order.entries()) {
     await turn();
     if (cycle.modeFor(path) !== "two-way") continue;
     const sides = { local: local.get(path), remote: remote.get(path) };
@@ -276,7 +278,9 @@ async function bringFilesTogether(
       if (sides.local && hasLeft(cycle, path, error)) continue;
       const isOfDisk = isAboutOneEntry(error);
       if (!(isRefusedFile(error) || isTimeout(error) || isOfDisk)) {
-        setAside.putLast(path);
+        // A side without room has none for what else goes there, but the other one may.
+        const isLike = (other: string) => comesFromServer(other) === comesFromServer(path);
+        setAside.putLast([...order.slice(at + 1).filter(isLike), path]);
         throw named(error, path);
       }
       // Another computer may have taken the place, or another program the file, for a moment only.

@@ -236,14 +236,28 @@ test.each([
   },
 );
 
-test("what a colleague has made arrives, though the server has no room for new files", async () => {
-  const { server, computer } = await serverAndComputer();
-  for (const name of ["a", "b"]) computer.write(`${name}.jpg`, name);
-  server.files.save(`${folder}/letter.txt`, "letter");
-  server.inject({ kind: "status", status: 507, on: "POST /api/native/uploads" });
-  await expect(computer.sync()).rejects.toThrow(".jpg");
-  expect(computer.read("letter.txt")).toBe("letter");
-});
+test.each(["server", "disk here"])(
+  "a %s without room doesn’t keep new files from the other side",
+  async (full) => {
+    const { server, computer } = await serverAndComputer();
+    const names = ["a.txt", "b.txt", "c.txt"];
+    for (const name of names) {
+      computer.write(`Mine/${name}`, name);
+      server.files.save(`${folder}/Theirs/${name}`, name);
+    }
+    const refusal = { kind: "status", status: 507, on: "POST /api/native/uploads" } as const;
+    if (full === "server") server.inject({ ...refusal, times: 9 });
+    const fillDisk = (_: number, call: string, [file]: readonly unknown[]) => {
+      if (full !== "server" && call === "open" && String(file).endsWith(".part"))
+        throw systemError("ENOSPC");
+    };
+    for (let cycle = 0; cycle < 2; cycle += 1)
+      await expect(atEachStep(fillDisk, () => computer.sync())).rejects.toThrow();
+    for (const name of names)
+      if (full === "server") expect(computer.read(`Theirs/${name}`)).toBe(name);
+      else expect(server.files.text(`${folder}/Mine/${name}`)).toBe(name);
+  },
+);
 
 test("a trashed file that the server won’t delete holds up only what has taken its name", async () => {
   const { server, computer } = await serverAndComputer();
