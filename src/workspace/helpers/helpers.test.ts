@@ -20,7 +20,7 @@ import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { captureFor, moveWorkspaceEntry } from "./move-entry";
 import { retireVerifiedFile } from "./retire-file";
 import { executeRetirement, type RunHelper } from "./run-helper";
-import { killedAtLine, withNumberedNames } from "./testing/killed-helper";
+import { killedAtLine, savedAtChange, withNumberedNames } from "./testing/killed-helper";
 
 function workspace() {
   const root = scratchFolder();
@@ -53,6 +53,13 @@ test("a file also moves where each of its names has a number of its own", async 
   await moveWorkspaceEntry(root, letter, moved, { executeFile: withNumberedNames });
   expect(entries(root)).toEqual(["New place", moved, "Old place", "Old place/with a folder"]);
   expect(read(root, moved)).toBe("letter");
+});
+
+test.each([1, 2, 3])("what is saved before change %i of a move is kept", async (change) => {
+  const root = workspace();
+  const executeFile = savedAtChange(change, path.join(root, letter), "newer");
+  await moveWorkspaceEntry(root, letter, moved, { executeFile }).catch(() => {});
+  expect(read(root, letter)).toBe("newer");
 });
 
 test.each<[string, (root: string) => void, string]>([

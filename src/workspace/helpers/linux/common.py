@@ -112,8 +112,9 @@ class Capture:
         os.mkdir(self.name, 0o700, dir_fd=parent)
         self.folder = os.open(self.name, FOLDER, dir_fd=parent)
 
-    def take(self, folder, name, refusal):
-        rename(folder, name, self.folder, b"payload", refusal)
+    def take(self, folder, name):
+        """All at once on any disk: what others save there meanwhile comes along, or stays."""
+        os.rename(name, b"payload", src_dir_fd=folder, dst_dir_fd=self.folder)
 
     def is_empty(self):
         return os.listdir(self.folder) == []

@@ -4,13 +4,12 @@
 
 
 def move(capture, folder, name, new_folder, new_name):
-    refusal = "Exclusive workspace move failed"
     if capture:
-        capture.take(folder, name, refusal)
+        capture.take(folder, name)
         folder, name = capture.folder, b"payload"
     if not is_requested(status_of(name, folder)):
         raise Refused("The source path changed during the move")
-    rename(folder, name, new_folder, new_name, refusal)
+    rename(folder, name, new_folder, new_name, "Exclusive workspace move failed")
 
 
 capture = folder = name = None

@@ -52,7 +52,7 @@ try:
         raise Refused("Exclusive read protection is unavailable; retained")
 
     capture = Capture(root, request["capture"])
-    capture.take(folder, name, "Exclusive file retirement failed")
+    capture.take(folder, name)
     captured = status_of(b"payload", capture.folder)
     if not stat.S_ISREG(captured.st_mode) or not is_requested(captured):
         raise Refused("Path changed during retirement; captured file preserved")

@@ -26,6 +26,29 @@ export const withNumberedNames: RunHelper = ({ command, args }, guard) => {
   return executeRetirement({ command, args: [isolated!, asText!, onDisk, ...request] }, guard);
 };
 
+/** Runs a helper on a plain disk, where another program saves a file before this change of its own. */
+export function savedAtChange(change: number, file: string, text: string): RunHelper {
+  return ({ command, args }, guard) => {
+    const [isolated, asText, script, ...request] = args;
+    const meanwhile = `
+import os, sys
+left = ${change}
+def save(event, argument):
+    global left
+    if event not in ("os.link", "os.rename", "os.remove"):
+        return
+    left -= 1
+    if left == 0:
+        with open(${JSON.stringify(`${file}.new`)}, "w") as new:
+            new.write(${JSON.stringify(text)})
+        os.rename(${JSON.stringify(`${file}.new`)}, ${JSON.stringify(file)})
+sys.addaudithook(save)
+`;
+    const together = plainDisk + meanwhile + script!;
+    return executeRetirement({ command, args: [isolated!, asText!, together, ...request] }, guard);
+  };
+}
+
 /** Runs a helper that dies, as if its power was cut, before this line that it reaches. */
 export function killedAtLine(line: number, { isPlainDisk = false } = {}): RunHelper {
   return ({ command, args }, guard) => {
