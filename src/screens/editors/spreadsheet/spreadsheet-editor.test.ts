@@ -367,6 +367,15 @@ test("an arrow key behind a value goes on to the next cell, and in a formula it 
   });
 });
 
+test("an arrow key in a text that was opened again stays there, and overwrites no neighbour", async () => {
+  const page = await browser.open(workbook({ cells: { A1: { value: 5 }, A2: { value: 7 } } }));
+  await cell(page, "A2").dblclick();
+  await press(page, "ArrowDown", "0", "ArrowUp", "1", "Enter");
+  await cell(page, "B1").dblclick(); // where nothing stood
+  await press(page, "8", "ArrowDown", "9", "Enter");
+  expect(await stored(page)).toEqual({ A1: 5, A2: "170", B1: "8", B2: "9" });
+});
+
 test("while a text is typed, undo and redo stay within it", async () => {
   const page = await browser.open(workbook());
   await press(page, "ab", "Enter", "c", "Control+z", "Control+z", "Control+z", "Control+y");

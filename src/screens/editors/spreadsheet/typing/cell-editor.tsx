@@ -1,6 +1,6 @@
 // The text being typed into a cell: in the cell itself and in the formula bar. Both keep
 // line breaks, which Alt+Enter types. Enter and Tab bring the text into the cell and go on
-// from there, and so do arrow keys behind a value; whatever takes the keyboard away brings it
+// from there, and so do arrow keys behind a new value; whatever takes the keyboard away brings it
 // in, too. Escape leaves the cell as it was.
 
 import {
@@ -117,7 +117,7 @@ export function CellText({
     } else if (event.key === "Enter" && event.altKey) {
       event.preventDefault();
       document.execCommand("insertText", false, "\n"); // can be undone while one types
-    } else if (event.key === "Enter" || event.key === "Tab" || isArrowBehindValue(event)) {
+    } else if (event.key === "Enter" || event.key === "Tab" || isArrowBehindNewValue(event)) {
       event.preventDefault();
       if (!workbook.enterAndMove(event.key, event.shiftKey)) return;
       workbook.focusGrid();
@@ -127,12 +127,15 @@ export function CellText({
     }
   }
 
-  /** Whoever types 120, ↓, 250 means two cells. In a formula, he may mean to point at a cell. */
-  function isArrowBehindValue({ key, shiftKey, ctrlKey, altKey }: KeyboardEvent): boolean {
+  /**
+   * Whoever types 120, ↓, 250 means two cells. In a formula, he may mean to point at a cell, and in a
+   * text that he has opened again, to reach another line.
+   */
+  function isArrowBehindNewValue({ key, shiftKey, ctrlKey, altKey }: KeyboardEvent): boolean {
     const { value, selectionStart } = field.current!;
     const isArrow = /^Arrow(?:Up|Down|Right)$/.test(key) && !shiftKey && !ctrlKey && !altKey;
     const isBehind = selectionStart === value.length && !/^=|^[-+]?$|\n/.test(value);
-    return origin === "cell" && isArrow && isBehind;
+    return origin === "cell" && isArrow && isBehind && history.beganAnew;
   }
 
   function type({ value, selectionEnd }: HTMLTextAreaElement, isComposing: boolean) {

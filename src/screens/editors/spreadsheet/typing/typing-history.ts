@@ -41,6 +41,12 @@ export class TypingHistory {
     this.#isComposing = false;
   }
 
+  /** The text has nothing of what stood in the cell. */
+  get beganAnew(): boolean {
+    const [first] = this.#changes;
+    return first !== undefined && (first.isOver || first.before === "");
+  }
+
   /** The text, and how much of it stands behind the caret or what is selected. Nothing at its end. */
   turn(way: "undo" | "redo"): { text: string; behind: number; isAll: boolean } | undefined {
     const change = this.#changes[way === "undo" ? this.#done - 1 : this.#done];
