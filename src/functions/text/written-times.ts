@@ -1,4 +1,4 @@
-// Times of day and spans of time, such as 9 AM and 37:30.
+// Times of day and spans of time, such as 9 AM, 37:30 and 1:02.35.
 
 import type { WrittenNumber } from "./written-values";
 
@@ -7,6 +7,18 @@ export const moment = /^(.*[^\s,])(,? |T)(\d{1,2}:\d\d.*)$/;
 
 const time =
   /^([-−–+]?)(\d{1,2}|[1-9]\d{2,6})(?::([0-5]\d)(?::([0-5]\d))?)?(?:( ?)([AP])(?:M|\. ?M\.))?$/i;
+
+const measuredTime = /^(?:(\d{1,4}):(?=[0-5]\d:))?(\d{1,3}):([0-5]\d)[.,](\d{1,3})$/;
+
+/** By a stopwatch, whose last numbers are always seconds. */
+export function writtenMeasuredTime(text: string): WrittenNumber | undefined {
+  const [, hours, minutes, seconds, fraction] = measuredTime.exec(text) ?? [];
+  if (!fraction) return undefined;
+  const size = Number(hours ?? 0) * 3600 + Number(minutes) * 60 + Number(`${seconds}.${fraction}`);
+  const places = (/^0\d/.test(text) ? "00" : "0").replaceAll("0", hours ? "h" : "m");
+  const rest = `${hours ? ":mm" : ""}:ss.${"0".repeat(fraction.length)}`;
+  return { number: size / 86_400, code: `[${places}]${rest}` };
+}
 
 export function writtenTime(text: string): WrittenNumber | undefined {
   const [, sign, hours, minutes, seconds, blank, half] = time.exec(text) ?? [];

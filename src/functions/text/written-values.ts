@@ -6,7 +6,7 @@ import type { SignPlace } from "./amount-parts";
 import { plainDigits } from "./plain-digits";
 import { writtenAmount } from "./written-amounts";
 import { writtenDate } from "./written-dates";
-import { moment, writtenTime } from "./written-times";
+import { moment, writtenMeasuredTime, writtenTime } from "./written-times";
 
 export type WrittenNumber = {
   number: number;
@@ -25,7 +25,10 @@ export function writtenNumber(
   const [, day, between, time] = moment.exec(text) ?? [];
   if (!day) {
     return (
-      writtenAmount(text, spelling) ?? writtenTime(text) ?? writtenDate(text, date1904, spelling)
+      writtenAmount(text, spelling) ??
+      writtenTime(text) ??
+      writtenMeasuredTime(text) ??
+      writtenDate(text, date1904, spelling)
     );
   }
   const date = writtenDate(day, date1904, spelling);

@@ -146,6 +146,10 @@ test.each([
     [1250.5, -12.5, -7, "+49", "12-"],
   ],
   [
+    ["1,2E-05", "-3,40e+03", "0:21,6"],
+    ["1.2E-05", "-3.40e+03", 0.00025],
+  ],
+  [
     ["€ -1.250,50", "CHF \u221212,50", "€ +7,25"],
     [-1250.5, -12.5, 7.25],
   ],
@@ -179,6 +183,8 @@ test.each([
   'Date,Amount,Time\n12/31/2026,"-1,250.00",9:15 AM\n1/5/2026,12.50,37:30\n1/5/26,-0.00,1.5e-07',
   'Amount,Phone\n12.50,+4917012345\n980,+49 (170) 123-45\n15%,-\n-5,+12.00\n"1,250.00",3:2',
   "Nap;Összeg\n2026.01.05.;-12 500\n2026.01.06.;1 250,00\n2026. 1. 7.;-3,5",
+  "Lap,Time\n00:59.990,1:02.35\n00:01:02.350,59.99",
+  "Probe;Wert;Einheit\n00123;1,2E-05;mol/l\n1E5;-3,40e+03;\u00b0C\n7;1:02,35;s\n8;1:02.5;",
   "Day,Balance\n2026-01-05,+1:15\n2026-01-06,-0:30\n2026-01-07,1650:00",
   'Date,Montant\n25/12/2026,"1.250,00"\n05/01/2026,"1.250"\n01/05/2026,"0,125"',
 ])("a bank's file reads as it did when it is exported again (%#)", (text) => {
@@ -265,6 +271,14 @@ test("values are written as any program reads them", () => {
   );
   expect(written(model, { delimiter: "\t", range: "A1:B1" })).toBe('"a ""b"", c"\tTRUE\r\n');
   expect(written(workbook({}), { bom: true })).toBe("\ufeff\r\n");
+});
+
+test("measured times keep their hundredths", () => {
+  const time = (formatCode: string) => ({
+    ...{ value: 62.35 / 86_400, format: { numberFormat: "custom", formatCode } as const },
+  });
+  const model = workbook({ A1: time("mm:ss.0"), B1: time("[m]:ss.00"), C1: time("h:mm:ss") });
+  expect(written(model)).toBe("00:01:02.350,00:01:02.350,00:01:02\r\n");
 });
 
 test("hidden rows are left out by what their formulas give", () => {

@@ -1,6 +1,7 @@
 // The cell of a field: the value that it means, with a format that shows it as it is written.
 // Written again, it reads as it did, or else the cell keeps the text.
 
+import type { DecimalSign } from "../../../functions/text/amount-parts";
 import { formatFromCode } from "../../../workbook/formats/number-format";
 import { isNumberText } from "../../../workbook/model/number-text";
 import type {
@@ -40,15 +41,16 @@ export class FieldCells {
       const format = this.#numberFormat(field, value, code, column);
       if (format) return { value, type: "number", format };
       // No number format writes 1.5e-07 or -0.
-      if (isNumberText(field)) return this.#plainNumber(field);
+      const plain = field.replace(this.#reader.decimalSign(column), ".");
+      if (isNumberText(plain)) return this.#plainNumber(plain, field.includes(",") ? "," : ".");
     }
     return { value: withoutGuard(field), type: "text" };
   }
 
   /** Its point says nothing, unless others have commas. */
-  #plainNumber(value: number | string): WorksheetCell {
+  #plainNumber(value: number | string, decimalSign: DecimalSign = "."): WorksheetCell {
     const isSpecial = this.#reader.hasDecimalCommas && String(value).includes(".");
-    const format = isSpecial && this.#format("General", { decimalSign: ".", groupSign: "" });
+    const format = isSpecial && this.#format("General", { decimalSign, groupSign: "" });
     return { value, type: "number", ...(format && { format }) };
   }
 

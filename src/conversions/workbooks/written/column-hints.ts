@@ -46,7 +46,8 @@ export class ColumnHints {
 
   #addAmount(amount: string): void {
     this.#amounts.add(amount);
-    if (/\.\d+e[-+]?\d+$/i.test(amount)) this.#decimalSigns.add("."); // only programs write 1.5e-07
+    const [, sign] = /([.,])\d+e[-+]?\d+$/i.exec(amount) ?? []; // as programs write 1.5e-07
+    if (sign) this.#decimalSigns.add(sign as DecimalSign);
     const possible = ([".", ","] as const).flatMap(
       (sign) => amountParts(amount, sign, localSpelling.language) ?? [],
     );

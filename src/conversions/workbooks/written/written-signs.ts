@@ -49,8 +49,10 @@ export function numberLike(
   date1904 = false,
 ): string {
   if (code === "General") return String(value).replace(".", decimalSign);
-  if (isDateCode(code))
-    return numberInCell(code, Number(value), { date1904, spelling: withLocalNames });
+  if (isDateCode(code)) {
+    const moment = numberInCell(code, Number(value), { date1904, spelling: withLocalNames });
+    return moment.replace(/(:\d\d)\.(?=\d)/, `$1${decimalSign}`); // 1:02,35
+  }
   const spelling = { ...americanSpelling, hasLakhs };
   const shown = formatExcelCode(code, Number(value), { spelling }).trim();
   return shown.replace(/\d[\d,]*(?:\.\d+)?/, (digits) =>
