@@ -1,4 +1,5 @@
-// The number formats that every spreadsheet file may name by id alone.
+// The number formats that every spreadsheet file may name by id alone. A copied cell spells its own out,
+// so none has a bare blank behind its digits: LibreOffice takes that for thousands in half of Europe.
 
 const builtinCodes: Record<number, string> = {
   0: "General",
@@ -24,8 +25,8 @@ const builtinCodes: Record<number, string> = {
   20: "h:mm",
   21: "h:mm:ss",
   22: "m/d/yy h:mm",
-  37: "#,##0 ;(#,##0)",
-  38: "#,##0 ;[Red](#,##0)",
+  37: "#,##0_);(#,##0)",
+  38: "#,##0_);[Red](#,##0)",
   39: "#,##0.00;(#,##0.00)",
   40: "#,##0.00;[Red](#,##0.00)",
   41: '_(* #,##0_);_(* \\(#,##0\\);_(* "-"_);_(@_)',

@@ -273,6 +273,20 @@ test("number formats are reused, and a removed look becomes the usual one", () =
   expect(ids.slice(4)).toEqual(["170", "0", "171", "10"]);
 });
 
+test.each([37, 38])(
+  "a copy of a cell with format %i has no bare blank, which others take for thousands",
+  (id) => {
+    const styles = `<fonts><font/></fonts><cellXfs><xf/><xf numFmtId="${id}"/></cellXfs>`;
+    const row = '<row r="1"><c r="A1" s="1"><v>1234567</v></c></row>';
+    const sheets = { Data: `<sheetData>${row}</sheetData>` };
+    const written = saved(smallPackage({ styles, sheets }), ({ sheets }) => {
+      const { cells } = sheets[0]!;
+      cells.A2 = cells.A1!;
+    }).get("xl/styles.xml")!;
+    expect(written).toMatch(/formatCode="[^ "]+"/);
+  },
+);
+
 test("the font of most cells is named once, and is that of cells that lose theirs", () => {
   const styles =
     '<fonts><font><sz val="10"/><name val="Calibri"/></font><font><sz val="11"/><name val="Arial"/></font></fonts>' +
