@@ -6,7 +6,8 @@ import { localSpelling } from "./local-spelling";
 /** The code that was meant with the signs of such a country; nothing for all others. */
 export function americanCode(code: string, { decimalSign } = localSpelling): string | undefined {
   if (decimalSign !== "," || !isLocal.test(code)) return undefined;
-  return code.replace(signs, (sign) => (sign === "," ? "." : ","));
+  const american = code.replace(signs, (sign) => (sign === "," ? "." : ","));
+  return american.replace(/(?<=[0#?])\s/g, "\\ "); // LibreOffice takes a bare one for thousands, in saved files
 }
 
 /** With decimals behind a comma, or thousands before a point or a blank. */
