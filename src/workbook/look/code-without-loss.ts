@@ -26,6 +26,6 @@ function timeWithoutLoss(code: string, number: number): string {
   const rest = seconds % 60 !== 0 ? ":mm:ss" : seconds % 3600 !== 0 ? ":mm" : "$2";
   const whole = code.replace(shortTime, `$1${rest}`);
   const mostSeconds = /h/i.test(placeholdersOf(code)) ? 86_400 : 3600;
-  if (isElapsedCode(code) || (seconds >= 0 && seconds < mostSeconds)) return whole;
+  if (isElapsedCode(code) || (number >= 0 && seconds < mostSeconds)) return whole;
   return whole.replace(/\s*(AM\/PM|A\/P)/i, "").replace(/(?<!\[[^\]]*)(h+|m+)/i, "[$&]");
 }

@@ -81,8 +81,10 @@ const operations: Partial<Record<string, Operation>> = {
   },
   "-": (left, right) => {
     if (!isDateCode(right)) return sum(left, right);
-    // Between two days there are days, between two times there are hours.
-    if (!isDayCode(right)) return isDayCode(left) ? withHours(left) : hours;
+    // Between two days there are days, between two times of day hours, and between two laps seconds.
+    const time = isDateCode(left) ? left : right;
+    if (!isDayCode(right))
+      return isDayCode(left) ? withHours(left) : showsHours(time) ? hours : time;
     return showsHours(left) && showsHours(right) ? hours : general;
   },
   ...{ "*": product, PRODUCT: product, SUMPRODUCT: product },

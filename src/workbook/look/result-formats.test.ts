@@ -36,6 +36,8 @@ const cells = {
     G2: "4",
     H1: "8 AM",
     H2: "0:12:45",
+    H3: "1:02.35",
+    H4: "0:59.99",
   },
 };
 
@@ -81,6 +83,9 @@ test.each([
   ["=B1-B2", "-8:30"],
   ["=H1+1/48", "8:30 AM"],
   ["=B1-H2", "7:47:15"],
+  ["=1-B1", "16:00"],
+  ["=H3-H4", "0:02.36"],
+  ["=H4-H3", "-0:02.36"],
   ["=DATE(2026,12,31)", "12/31/2026"],
 ])("%s shows %s", (formula, text) => {
   expect(shown(typed({ ...cells, F1: formula }), "F1")).toBe(text);
@@ -134,6 +139,17 @@ test("a total of times of day shows all hours", () => {
     () => "",
   );
   expect(shown(times, "F1")).toBe("44:30:00");
+});
+
+test("who was faster by less than half a second has a time below zero", () => {
+  const laps = typed({ A1: "1:02.35", A2: "1:02.75", F1: "=A1-A2" });
+  const minutes = { numberFormat: "custom", formatCode: "mm:ss.00" } as const;
+  expect(
+    shown(
+      formatRange(laps, 0, "A1:A2", minutes, () => ""),
+      "F1",
+    ),
+  ).toBe("-00:00.40");
 });
 
 test("a language with an H in its name doesn't make hours of the days between two dates", () => {
