@@ -37,6 +37,14 @@ test("the indentation of a list item counts from the margin, and its mark goes a
   ]);
 });
 
+test("lists that plain texts set with tabs stay in their columns", async () => {
+  const text = "1234567\tend\n123\tend\n12345678end";
+  const [page] = await printedPages({ kind: "text", text });
+  const ends = page!.items.map(({ text, x, width }) => text.endsWith("end") && x + width);
+  const [first, ...others] = ends.filter((end) => end !== false);
+  expect(others).toEqual([first, first].map((end) => expect.closeTo(end!, 0)));
+});
+
 test("in columns every break begins a page, and columns are equally long", async () => {
   const lines = (name: string, count: number) =>
     Array.from({ length: count }, (_, i) => paragraph(`${name}${i}`));

@@ -79,7 +79,7 @@ pre{font:${codeSize}pt ${courier};white-space:pre-wrap;background:#f2f4f7;paddin
 .sheet{font-size:10pt;margin:0}
 .sheet td{height:17pt}
 .sheet-header{background:#e8edf5;text-align:center;color:${faint}}
-.plain{white-space:pre-wrap;font:11pt ${courier}}`;
+.plain{white-space:pre-wrap;font:11pt ${courier};tab-size:8}`;
 }
 
 /**
