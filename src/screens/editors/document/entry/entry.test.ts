@@ -5,7 +5,9 @@ import { CellSelection } from "@tiptap/pm/tables";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type {
   BlockNode,
+  CellNode,
   InlineNode,
+  ListItemNode,
   RichDocument,
 } from "../../../../documents/model/rich-document";
 import {
@@ -228,28 +230,45 @@ test.each([
 );
 
 test.each([
-  ["one", 0, "<heading{level:1}>Next<bulletList><listItem><paragraph>two<listItem><paragraph>one"],
+  ["two", "three", "one", "<bulletList><listItem>two<listItem>one"],
+  ["two", "three+2", "one", "<bulletList><listItem>two<listItem>thone"],
   [
-    "one",
-    2,
-    "<heading{level:1}>Next<bulletList><listItem><paragraph>two<listItem><paragraph>thone",
+    "two",
+    "three",
+    "Next",
+    "<bulletList><listItem>two<heading{level:1,pageBreakBefore:true}>Next<bulletList>",
   ],
-  ["Next", 0, "<bulletList><listItem><paragraph>two<heading{level:1}>Next<bulletList>"],
-])("an item stays one before “%s”, with %i letters of the next", async (place, more, expected) => {
-  const items = ["one", "two", "three"].map((words) => item(paragraph(words)));
-  const opened = openEditor(documentOf(heading(1, "Next"), { type: "bulletList", content: items }));
+  ["3b", "four", "3a", "three<bulletList><listItem>3b<listItem>3a<listItem>3b<listItem>four"],
+  ["3a", "four", "two", "one<listItem>3a<listItem>3b<listItem>two"],
+  ["three", "3b", "one", "<bulletList><listItem>three<bulletList><listItem>3a<listItem>one"],
+  ["x", "y", "one", "<bulletList><listItem>x<listItem>one"], // from a cell
+  ["Cell", "x", "Next", "<heading{level:2}>Cell<heading{level:1,pageBreakBefore:true}>Next"],
+  // as after Enter
+  ["Cell", "x", "Next+4", "NextCell<paragraph><bulletList>"],
+  ["Cell", "x", "Next+2", "NeCell<heading{level:1}>xt"],
+])("what is copied from “%s” to “%s” is the same before “%s”", async (from, to, at, expected) => {
+  const bullets = (...content: ListItemNode[]): BlockNode => ({ type: "bulletList", content });
+  const [one, two, a, b, four, x, y] = ["one", "two", "3a", "3b", "four", "x", "y"].map((words) =>
+    item(paragraph(words)),
+  );
+  const three = item(paragraph("three"), bullets(a!, b!));
+  const inCell: CellNode = { type: "tableCell", content: [heading(2, "Cell"), bullets(x!, y!)] };
+  const table: BlockNode = { type: "table", content: [row(inCell)] };
+  const next = { ...heading(1, "Next"), attrs: { level: 1, pageBreakBefore: true } } as BlockNode;
+  const opened = openEditor(documentOf(next, bullets(one!, two!, three, four!), table));
   const { editor } = opened;
   const { doc } = editor.state;
-  const before = (words: string) => {
+  const place = (name: string) => {
+    const [words, letters = 0] = name.split("+");
     let found = 0;
     doc.descendants((node, pos) => void (node.text === words && (found = pos)));
-    return found;
+    return found + Number(letters);
   };
-  const copied = doc.slice(before("two"), before("three") + more, true);
+  const copied = doc.slice(place(from), place(to), true);
   const { dom, text } = editor.view.serializeForClipboard(copied);
-  editor.commands.setTextSelection(before(place));
+  editor.commands.setTextSelection(place(at));
   const after = await checkEdit(opened, () => paste(editor, dom.innerHTML, text));
-  expect(shown(after)).toContain(expected);
+  expect(shown(after).replaceAll("<listItem><paragraph>", "<listItem>")).toContain(expected);
 });
 
 test.each([

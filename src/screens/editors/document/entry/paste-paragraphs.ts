@@ -25,29 +25,58 @@ export function dropParagraphs(
 }
 
 /** Puts them at the selection, and items of a list also when they end otherwise. */
-export function pasteParagraphs(
-  tr: Transaction,
-  { content, openStart, openEnd }: Slice,
-): Transaction | undefined {
+export function pasteParagraphs(tr: Transaction, slice: Slice): Transaction | undefined {
+  const { content, openStart, openEnd } = withoutCell(slice);
   const { $from, $to, empty } = tr.selection;
   const isBeginning = empty && $from.parentOffset === 0;
-  // At the beginning of an item, the toolkit would make a list of its own within that item.
-  if (isBeginning && beginsItem($from) && isOneList(content) && openEnd > 0)
-    return tr.replace($from.pos, $from.pos, new Slice(content, openStart, openEnd));
   const paragraphs = withoutNext(content, openEnd);
-  if (!paragraphs?.size || !$to.parent.isTextblock) return undefined;
-  const isNested = openStart > 3; // in a list whose first item has no words here
-  if (isBeginning && !isNested) {
-    const joinsList = isOneList(paragraphs) && beginsItem($from);
+  if (!paragraphs?.size) {
+    // At the beginning of an item, the toolkit would make a list of its own within that item.
+    const joinsItem = isBeginning && beginsItem($from) && isOneList(content) && openEnd > 0;
+    return joinsItem
+      ? tr.replace($from.pos, $from.pos, Slice.maxOpen(withoutItemAbove(content)))
+      : undefined;
+  }
+  if (!$to.parent.isTextblock) return undefined;
+  if (isBeginning) {
+    const whole = withoutItemAbove(paragraphs);
+    const joinsList = isOneList(whole) && beginsItem($from);
     const place = tr.doc.resolve($from.before(joinsList ? $from.depth - 1 : $from.depth));
-    const blocks = joinsList ? paragraphs.firstChild!.content : paragraphs;
+    const blocks = joinsList ? whole.firstChild!.content : whole;
     if (place.parent.canReplace(place.index(), place.index(), blocks))
       return tr.insert(place.pos, blocks);
   }
   const endsInList = paragraphs.childCount === content.childCount;
-  return endsInList
-    ? undefined
-    : tr.replaceSelection(new Slice(paragraphs.addToEnd($to.parent.copy()), openStart, 1));
+  if (endsInList) return undefined;
+  // As after Enter: no heading without words, and no second page break.
+  const { type, attrs, content: words } = $to.parent;
+  const restType = $to.parentOffset < words.size ? type : type.schema.nodes.paragraph!;
+  const rest = restType.create({ ...attrs, pageBreakBefore: null });
+  return tr.replaceSelection(new Slice(paragraphs.addToEnd(rest), openStart, 1));
+}
+
+/** Paragraphs from within one cell come without it. */
+function withoutCell(slice: Slice): Slice {
+  const { content, openStart, openEnd } = slice;
+  if (openStart <= 3 || openEnd <= 3) return slice;
+  const cell = content.firstChild!.firstChild!.firstChild!;
+  const isOneCell =
+    cell.type.spec.tableRole?.endsWith("cell") && content.size === cell.nodeSize + 4;
+  return isOneCell ? withoutCell(new Slice(cell.content, openStart - 3, openEnd - 3)) : slice;
+}
+
+/** Items that were selected without the one above them are no longer below one. */
+function withoutItemAbove(content: Fragment): Fragment {
+  const list = content.firstChild!;
+  const above = isList(list) && list.firstChild!;
+  if (!above || !isList(above.firstChild!)) return content;
+  const below = withoutItemAbove(above.content);
+  if (content.childCount + list.childCount + above.childCount === 3) return below;
+  const items = below.firstChild!.content;
+  const last = items.lastChild!;
+  const rest = last.content.append(below.cut(below.firstChild!.nodeSize));
+  const all = items.replaceChild(items.childCount - 1, last.copy(rest));
+  return content.replaceChild(0, list.copy(all.append(list.content.cut(above.nodeSize))));
 }
 
 /** The next paragraph may be the next item of a list. */
