@@ -123,6 +123,11 @@ test.each([
     `${part("number", 'number:decimal-places="1" number:min-integer-digits="1"')}<number:text>%</number:text>`,
     "0.0%",
   ],
+  [
+    "currency", // with a bare blank, 25,50 € comes back as 0,03 € from a French LibreOffice
+    `${part("number", 'number:decimal-places="2" number:min-integer-digits="1"')}<number:text> </number:text><number:currency-symbol>€</number:currency-symbol>`,
+    '0.00" ""€"',
+  ],
 ])("a %s style with %s is the format %s", (kind, parts, code) => {
   const style = `<number:${kind}-style style:name="N" number:truncate-on-overflow="false">${parts}</number:${kind}-style>
     <style:style style:name="c" style:family="table-cell" style:data-style-name="N"/>`;

@@ -116,7 +116,8 @@ function datePart(part: XmlElement): string | undefined {
 
 // --- Numbers --------------------------------------------------------------------
 
-const simpleNumberText = /^[-+ ()]*$/;
+/** No blank: behind digits, others take a bare one for thousands. */
+const simpleNumberText = /^[-+()]*$/;
 
 function numberPart(part: XmlElement, style: XmlElement): string | undefined {
   switch (part.local) {
