@@ -37,7 +37,7 @@ export class FieldReader {
     if (field !== field.trim() || otherText.test(field)) return undefined;
     const read = this.#read(field, column);
     if (!read || typeof read.value === "boolean") return read as Meaning;
-    const needsCode = /\D\d*0$/.test(field) && !/e/i.test(field);
+    const needsCode = /^-?[.,]|\D\d*0$/.test(field) && !/e/i.test(field);
     const code = read.code ?? (needsCode ? numberCode(field) : undefined);
     return { value: Number(read.value), ...(code && { code: withSign(code, read) }) };
   }
@@ -75,7 +75,8 @@ function withSign(code: string, { sign }: TypedValue): string {
 
 function numberCode(field: string): string {
   const [, decimals = ""] = /[.,](\d+)$/.exec(field) ?? [];
-  return decimals ? `0.${"0".repeat(decimals.length)}` : "0";
+  const whole = /^-?[.,]/.test(field) ? "#" : "0"; // statisticians write .05
+  return decimals ? `${whole}.${"0".repeat(decimals.length)}` : "0";
 }
 
 /** Such as "Invoice 12", which would take long to compare with all dates: they end in a year. */
