@@ -271,6 +271,16 @@ test.each([
   expect(shown(after).replaceAll("<listItem><paragraph>", "<listItem>")).toContain(expected);
 });
 
+test("a pasted item that ends in a table takes no text into that", async () => {
+  const opened = openEditor(
+    documentOf({ type: "bulletList", content: [item(paragraph("one"))] }, paragraph()),
+  );
+  opened.editor.commands.setTextSelection(3);
+  const html = "<ul><li>a<table><tr><td>b</table></ul>";
+  const after = await checkEdit(opened, () => paste(opened.editor, html));
+  expect(shown(after)).toContain("<tableCell><paragraph>b<paragraph>one");
+});
+
 test.each([
   ["a picture", `<img src="${smallPng}">`],
   ["a table", "<p>a</p><table><tr><td>b</table>"],

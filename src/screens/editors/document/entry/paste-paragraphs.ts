@@ -34,7 +34,7 @@ export function pasteParagraphs(tr: Transaction, slice: Slice): Transaction | un
     // At the beginning of an item, the toolkit would make a list of its own within that item.
     const joinsItem = isBeginning && beginsItem($from) && isOneList(content) && openEnd > 0;
     return joinsItem
-      ? tr.replace($from.pos, $from.pos, Slice.maxOpen(withoutItemAbove(content)))
+      ? tr.replace($from.pos, $from.pos, Slice.maxOpen(withoutItemAbove(content), false))
       : undefined;
   }
   if (!$to.parent.isTextblock) return undefined;
