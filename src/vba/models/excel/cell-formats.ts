@@ -49,7 +49,7 @@ export function isCurrencyFormat(format: Format): boolean {
   if (category !== "custom") return false;
   const shown = numberFormatCode(format)
     .replace(/\\./gsu, "")
-    .replace(/"([^"]*)"/g, (_, text: string) => (/^[$€£¥]$/.test(text) ? text : ""));
+    .replace(/"([^"]*)"/g, (_, text: string) => (/^\s*[$€£¥]\s*$/.test(text) ? text : ""));
   return /[$€£¥]/.test(shown);
 }
 

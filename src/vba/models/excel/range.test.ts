@@ -81,6 +81,7 @@ const stored = {
   A11: { value: "", formula: "=A5/100" },
   B1: { value: 60, format: date },
   B2: { value: "#CALC!", type: "error" },
+  B3: { value: 25.5, format: { numberFormat: "custom", formatCode: '0.00" €"' } }, // as typed
 } satisfies Record<string, WorksheetCell>;
 
 test.each([
@@ -100,6 +101,7 @@ test.each([
     "ends: The fictitious Excel date 1900-02-29 cannot be represented as a VBA Date and is not supported.",
   ],
   ["B2", "ends: This worksheet error kind is not implemented yet."],
+  ["B3", "Currency 25.5"],
 ])("the value of %s reads as %s", (address, expected) => {
   const statements = `x = Range("${address}").Value\nMsgBox TypeName(x) & " " & CStr(x)`;
   expect(outcome(statements, { model: book(stored) })).toBe(expected);
