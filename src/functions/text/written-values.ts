@@ -27,7 +27,7 @@ export function writtenNumber(
     return (
       writtenAmount(text, spelling) ??
       writtenTime(text) ??
-      writtenMeasuredTime(text) ??
+      writtenMeasuredTime(text, spelling) ??
       writtenDate(text, date1904, spelling)
     );
   }

@@ -9,12 +9,11 @@ const surelyDay = 10_000;
 
 /** `code` is the number format that shows it to the user. Nothing for a day that no calendar has. */
 export function clearMoment(number: number, code: string, date1904 = false): string | undefined {
-  const isMeasured = /s\]?\.0/i.test(code); // 1:02.35 is more than 1:02
-  const seconds = Math.round(number * 86_400);
-  const hasTime = isMeasured || seconds % 86_400 !== 0;
-  const hours = isMeasured ? "hh:mm:ss.000" : seconds % 60 === 0 ? "hh:mm" : "hh:mm:ss";
   const isDay = isDayCode(code) || (number > surelyDay && !isElapsedCode(code));
-  const day = hasTime ? `yyyy-mm-dd ${hours}` : "yyyy-mm-dd";
+  const isMeasured = !isDay && /s\]?\.0/i.test(code); // 1:02.35 is more than 1:02
+  const seconds = Math.round(number * 86_400);
+  const hours = isMeasured ? "hh:mm:ss.000" : seconds % 60 === 0 ? "hh:mm" : "hh:mm:ss";
+  const day = seconds % 86_400 !== 0 ? `yyyy-mm-dd ${hours}` : "yyyy-mm-dd";
   const text = numberInCell(isDay ? day : hours.replace("hh", "[hh]"), number, { date1904 });
   return text === outsideCalendar ? undefined : text;
 }

@@ -55,6 +55,7 @@ export class FieldReader {
     if (possible.length === 1) return first;
     const other = typedValue(field, { spelling: possible[1]! });
     if (Number(first?.value) === Number(other?.value)) return first;
+    if (!date && field.includes(":")) return typedValue(field); // 1:25,000 is no time to all
     // Programs write 1.25 with a point, and some have a third digit for each number. Only they write 1E5.
     const isByProgram = this.#isByPrograms || (!this.#isForPeople && /e/i.test(field));
     return isByProgram && isNumberText(field) ? { value: field } : undefined;

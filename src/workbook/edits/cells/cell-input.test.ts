@@ -111,6 +111,11 @@ test.each([
   ["fr-FR", "1.250"], // 1250 to some, 1.25 to others
   ...["1.10", "10.2026", "8.30", "15.3"].map((text) => ["de-DE", text]), // a chapter, month, time, day
   ["da-DK", "Sand"], // and SAND is true
+  ...[
+    ["en-US", "1:25,000"], // the scale of a map
+    ["de-DE", "1:25.000"],
+    ["en-US", "3:16,18"], // two verses
+  ],
 ])("in %s, %s stays a text", (language, text) => {
   const typing = { spelling: spellingIn(language!) };
   expect(parseCellInput(text!, undefined, typing)).toEqual({ value: text, type: "text" });
@@ -172,6 +177,8 @@ test.each<[WorksheetCell, string]>([
   [{ value: 46387.5, type: "number", format: { numberFormat: "date" } }, "2026-12-31 12:00"],
   [{ value: 46357, type: "number", format: { numberFormat: "date" } }, "12/1/26"],
   [{ value: 46387.5, type: "number", format: custom("h:mm") }, "2026-12-31 12:00"],
+  [{ value: 46387.5, type: "number", format: custom("d/m/yy h:mm:ss.000") }, "2026-12-31 12:00"],
+  [{ value: -2.36 / 86_400, type: "number", format: custom("[m]:ss.00") }, "-0:02.36"],
   [{ value: -30, type: "number", format: { numberFormat: "date" } }, "-30"], // days, and no day
   [{ value: 0.12345, type: "number", format: { numberFormat: "percent" } }, "12.345%"],
   [{ value: "15%", type: "text" }, "'15%"],
