@@ -376,6 +376,16 @@ test("an arrow key in a text that was opened again stays there, and overwrites n
   expect(await stored(page)).toEqual({ A1: 5, A2: "170", B1: "8", B2: "9" });
 });
 
+test("↑ in a long text reaches the line above, and not the neighbour", async () => {
+  const page = await browser.open(workbook({ cells: { A1: { value: 5 } } }));
+  const remark = "The tenant pays for water and heating ".repeat(4);
+  await cell(page, "A2").click();
+  await press(page, remark, "ArrowUp", "Home", "!", "End", "ArrowDown", "End", "ArrowDown", "6");
+  await press(page, "Enter");
+  const { A1, A2, A3 } = await stored(page);
+  expect([A1, String(A2).replace("!", "").trim(), A3]).toEqual([5, remark.trim(), "6"]);
+});
+
 test("while a text is typed, undo and redo stay within it", async () => {
   const page = await browser.open(workbook());
   await press(page, "ab", "Enter", "c", "Control+z", "Control+z", "Control+z", "Control+y");

@@ -84,6 +84,15 @@ function coverCell(editor: HTMLElement, cell: Element) {
   editor.toggleAttribute("data-wraps", cell.matches(".wraps"));
 }
 
+/** Whether the text would be wider if it could. */
+function isWrapped(editor: HTMLElement): boolean {
+  const { offsetWidth } = editor;
+  editor.style.maxWidth = "none";
+  const isHeldBack = editor.offsetWidth > offsetWidth;
+  editor.style.maxWidth = "";
+  return isHeldBack;
+}
+
 export function CellText({
   text,
   origin,
@@ -129,13 +138,14 @@ export function CellText({
 
   /**
    * Whoever types 120, ↓, 250 means two cells. In a formula, he may mean to point at a cell, and in a
-   * text that he has opened again, to reach another line.
+   * text that he has opened again, or above its last line, to reach another line.
    */
   function isArrowBehindNewValue({ key, shiftKey, ctrlKey, altKey }: KeyboardEvent): boolean {
     const { value, selectionStart } = field.current!;
     const isArrow = /^Arrow(?:Up|Down|Right)$/.test(key) && !shiftKey && !ctrlKey && !altKey;
     const isBehind = selectionStart === value.length && !/^=|^[-+]?$|\n/.test(value);
-    return origin === "cell" && isArrow && isBehind && history.beganAnew;
+    if (origin !== "cell" || !isArrow || !isBehind || !history.beganAnew) return false;
+    return key !== "ArrowUp" || !isWrapped(field.current!);
   }
 
   function type({ value, selectionEnd }: HTMLTextAreaElement, isComposing: boolean) {
