@@ -20,7 +20,12 @@ import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { captureFor, moveWorkspaceEntry } from "./move-entry";
 import { retireVerifiedFile } from "./retire-file";
 import { executeRetirement, type RunHelper } from "./run-helper";
-import { killedAtLine, savedAtChange, withNumberedNames } from "./testing/killed-helper";
+import {
+  killedAtLine,
+  savedAtChange,
+  withNumberedNames,
+  withoutLinks,
+} from "./testing/killed-helper";
 
 function workspace() {
   const root = scratchFolder();
@@ -55,7 +60,14 @@ test("a file also moves where each of its names has a number of its own", async 
   expect(read(root, moved)).toBe("letter");
 });
 
-test.each([1, 2, 3])("what is saved before change %i of a move is kept", async (change) => {
+test("a file stays in its place where it can't have a second name", async () => {
+  const root = workspace();
+  const move = moveWorkspaceEntry(root, letter, moved, { executeFile: withoutLinks });
+  await expect(move).rejects.toThrow("The move was stopped because");
+  expect(entries(root)).toEqual(["New place", "Old place", letter, "Old place/with a folder"]);
+});
+
+test.each([1, 2, 3, 4, 5])("what is saved before change %i of a move is kept", async (change) => {
   const root = workspace();
   const executeFile = savedAtChange(change, path.join(root, letter), "newer");
   await moveWorkspaceEntry(root, letter, moved, { executeFile }).catch(() => {});

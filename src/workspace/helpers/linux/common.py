@@ -114,7 +114,14 @@ class Capture:
 
     def take(self, folder, name):
         """All at once on any disk: what others save there meanwhile comes along, or stays."""
-        os.rename(name, b"payload", src_dir_fd=folder, dst_dir_fd=self.folder)
+        if libc.renameat2(folder, name, self.folder, b"payload", NO_REPLACE) == 0:
+            return
+        places = {"src_dir_fd": folder, "dst_dir_fd": self.folder}
+        if not stat.S_ISDIR(status_of(name, folder).st_mode):
+            # Only by a second name does a file get out again, and not every disk allows one.
+            os.link(name, b"payload", **places, follow_symlinks=False)
+            os.unlink(b"payload", dir_fd=self.folder)
+        os.rename(name, b"payload", **places)
 
     def is_empty(self):
         return os.listdir(self.folder) == []

@@ -19,12 +19,25 @@ def link(name, new_name, src_dir_fd, dst_dir_fd, **options):
 os.link = link
 `;
 
+/** Another has no hard links, or refuses them for a colleague's file. */
+const noLinks = `
+import os
+def link(*names, **options):
+    raise PermissionError(errno.EPERM, os.strerror(errno.EPERM))
+os.link = link
+`;
+
 /** Runs a helper that finds its disk like that. */
-export const withNumberedNames: RunHelper = ({ command, args }, guard) => {
-  const [isolated, asText, script, ...request] = args;
-  const onDisk = plainDisk + numberedNames + script!;
-  return executeRetirement({ command, args: [isolated!, asText!, onDisk, ...request] }, guard);
-};
+const onPlainDisk =
+  (more: string): RunHelper =>
+  ({ command, args }, guard) => {
+    const [isolated, asText, script, ...request] = args;
+    const onDisk = plainDisk + more + script!;
+    return executeRetirement({ command, args: [isolated!, asText!, onDisk, ...request] }, guard);
+  };
+
+export const withNumberedNames = onPlainDisk(numberedNames);
+export const withoutLinks = onPlainDisk(noLinks);
 
 /** Runs a helper on a plain disk, where another program saves a file before this change of its own. */
 export function savedAtChange(change: number, file: string, text: string): RunHelper {
