@@ -8,7 +8,10 @@ function valuesIn(language: string, texts: readonly string[]) {
 }
 
 test.each([
-  ["de-DE", ["1,789", "2.500", "7,125%", "1,250 €", "1/2/2026", "13/2/2026", "10.2025"]],
+  [
+    "de-DE",
+    ["1,789", "2.500", "7,125%", "1,250 €", "1/2/2026", "13/2/2026", "10.2025", "1:25.000"],
+  ],
   ["en-GB", ["1/2/2026", "13/2/2026 8:30"]],
   ["ja-JP", ["05/06/07"]],
 ])("in %s, a macro may mean something else than its user with %j", (language, texts) => {

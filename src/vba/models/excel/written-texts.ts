@@ -4,6 +4,7 @@
 import { calculatedTree } from "../../../formula/formula-tree";
 import { nodesOf } from "../../../formula/tree-nodes";
 import { serialDateParts } from "../../../functions/dates/date-serials";
+import { scale } from "../../../functions/text/written-times";
 import { writtenNumber } from "../../../functions/text/written-values";
 import { parseCellInput } from "../../../workbook/edits/cells/cell-input";
 import {
@@ -35,7 +36,7 @@ export function cellWithText(
 function isPartlyUnclear(text: string, { decimalSign, isDayFirst }: Spelling): boolean {
   return (
     (isDayFirst && /^\d{1,2}([-/])\d{1,2}\1\d/.test(text)) ||
-    (decimalSign === "," && /^(0?[1-9]|1[0-2])\.(19|20)\d\d$/.test(text))
+    (decimalSign === "," && (/^(0?[1-9]|1[0-2])\.(19|20)\d\d$/.test(text) || scale.test(text)))
   );
 }
 
