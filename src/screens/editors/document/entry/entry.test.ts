@@ -360,6 +360,15 @@ test("plain text is pasted as it stands", async () => {
   expect(shown(after)).toBe("<paragraph>0. __a__<paragraph><paragraph>http://b.org");
 });
 
+test("an empty heading takes the first pasted line, and writing goes on below", async () => {
+  const opened = openEditor(documentOf(heading(1)));
+  const after = await checkEdit(opened, () => {
+    paste(opened.editor, "", "a\n");
+    type(opened.editor, "b");
+  });
+  expect(shown(after)).toBe("<heading{level:1}>a<paragraph>b");
+});
+
 // ── Between our own editors ──────────────────────────────────────────────────
 
 /** With its colours written as CSS writes them. */

@@ -38,7 +38,9 @@ export function pasteParagraphs(tr: Transaction, slice: Slice): Transaction | un
       : undefined;
   }
   if (!$to.parent.isTextblock) return undefined;
-  if (isBeginning) {
+  const { type, attrs, content: words } = $to.parent;
+  const waitsForWords = type.name === "heading" && words.size === 0;
+  if (isBeginning && !waitsForWords) {
     const whole = withoutItemAbove(paragraphs);
     const joinsList = isOneList(whole) && beginsItem($from);
     const place = tr.doc.resolve($from.before(joinsList ? $from.depth - 1 : $from.depth));
@@ -49,7 +51,6 @@ export function pasteParagraphs(tr: Transaction, slice: Slice): Transaction | un
   const endsInList = paragraphs.childCount === content.childCount;
   if (endsInList) return undefined;
   // As after Enter: no heading without words, and no second page break.
-  const { type, attrs, content: words } = $to.parent;
   const restType = $to.parentOffset < words.size ? type : type.schema.nodes.paragraph!;
   const rest = restType.create({ ...attrs, pageBreakBefore: null });
   return tr.replaceSelection(new Slice(paragraphs.addToEnd(rest), openStart, 1));
