@@ -30,10 +30,11 @@ const otherReadings: Record<string, RegExp[]> = {
   xlsb: [
     /\bTotal\b|\bPrices\b/, // defined names are errors
     /^\w+\([^()]*,\)$/, // a missing last argument is left out
+    /^ISLOGICAL\(Data!D3\)/, // in XLSX, TRUE is a number that looks like it
     /^ERROR\.TYPE\(#NUM!\)/,
   ],
   ods: [
-    /^TYPE\(Data!D3\)/, // in XLSX, it takes TRUE for a formula
+    /^(TYPE|ISLOGICAL)\(Data!D3\)/, // in XLSX, TRUE is a number that looks like it
     /^COUNTIF\(Data!C1:C10,"<>"\)/, // an empty text is the result of a formula
   ],
   xml: [
