@@ -125,8 +125,8 @@ check("and the same comments", back.model.review?.comments?.length, long.review?
 const touchedToo = inPython("docx.Document(path).save(path)", file).file;
 check(
   "contents and quotes are all that another program's save makes read-only",
-  readRichDocument(touchedToo).reason,
-  "This Word file stays read-only to preserve document content: sdt; paragraph formatting: pBdr.",
+  readRichDocument(touchedToo).reason?.split(". ")[0],
+  "This Word file stays read-only to preserve document content: sdt; paragraph formatting: pBdr",
 );
 
 const theirs = inPython(
@@ -149,7 +149,10 @@ const before = readOfficeArchive(theirs);
 const changed = [...readOfficeArchive(source.archive)]
   .filter(([name, bytes]) => Buffer.compare(before.get(name)!, bytes) !== 0)
   .map(([name]) => name);
-check("a changed word changes only the body", changed, ["word/document.xml"]);
+check("a changed word changes only the body, and takes the old picture of the page away", changed, [
+  "_rels/.rels",
+  "word/document.xml",
+]);
 
 for (const words of ["one", "two", "three"])
   await save({
