@@ -65,10 +65,7 @@ def rename(folder, name, new_folder, new_name, refusal):
     """Never replaces an entry."""
     if libc.renameat2(folder, name, new_folder, new_name, NO_REPLACE) == 0:
         return
-    number = ctypes.get_errno()
     try:
-        if number != errno.EINVAL:
-            raise OSError(number, os.strerror(number))
         rename_in_steps(folder, name, new_folder, new_name)
     except OSError as error:
         raise Refused(f"{refusal}: {error.strerror}")

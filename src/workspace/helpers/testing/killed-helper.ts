@@ -1,11 +1,11 @@
 import { executeRetirement, type RunHelper } from "../run-helper";
 
-/** What the helper finds on a disk that can't refuse to replace an entry. */
+/** What the helper finds on a disk that can't refuse to replace an entry. Each says so in its own way. */
 const plainDisk = `
 import ctypes, errno
 class PlainDisk:
     def renameat2(self, *names):
-        ctypes.set_errno(errno.EINVAL)
+        ctypes.set_errno(errno.ENOTSUP)
         return -1
 ctypes.CDLL = lambda *library, **options: PlainDisk()
 `;
