@@ -54,6 +54,6 @@ function kindOf(code: string): string {
 
 /** What is typed without a unit has that of its cell. */
 function hasUnitOf(own: string, code: string): boolean {
-  const [unit] = /%|(?<=")[^"]+(?=")/.exec(code) ?? [];
-  return !unit || isDateCode(code) || own.includes(unit);
+  const [unit = ""] = /%|(?<=")[^"]*[^"\s][^"]*(?=")/.exec(code) ?? [];
+  return isDateCode(code) || own.includes(unit.trim()); // blanks stand in and out of quotes
 }
