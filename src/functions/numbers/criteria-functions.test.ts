@@ -66,6 +66,7 @@ const written = {
   ...{ A1: 0.05, A2: "5%", A3: 12, A4: "$12.00", A5: 1250, A6: "1,250.00" },
   ...{ A7: 45322, A8: "1/31/2024", B1: "5/6/2024", B2: "7/6/2024" },
   ...{ C1: "Length", C2: 5, C3: 1500, C4: "12-B", C5: 45322 },
+  ...{ D1: "Due", D2: 45322, D3: '=""', D4: '=""', D5: '=""' },
 };
 
 const unclear = 'Write a plain number, or the date with DATE, as in ">"&DATE(2024,12,31).';
@@ -96,6 +97,8 @@ test.each([
   ["C1:C5,>Height", 1],
   ["C1:C5,>=12-B", 2], // the rank of a code
   ["A1:B8,>10 m", 3], // mostly texts
+  ["D1:D5,<1.2.24", 1], // a list that isn't full yet
+  ["D1:D5,<10 m", unclear],
 ])("COUNTIF(%s) of written amounts is %j", (args, expected) => {
   const { sheets } = smallWorkbook({ Sheet1: written });
   const [cells, ...criterion] = args.split(",");

@@ -98,20 +98,22 @@ function meantNumber(
   sign: ComparisonSign,
   wanted: string,
 ): number | undefined {
+  if (!/\p{Nd}/u.test(wanted)) return undefined;
   const { date1904 } = engine;
-  const written =
-    writtenNumber(wanted, date1904) ??
-    (isAskedOfNumbers(cells, wanted) ? (dayInAnyLanguage(wanted, date1904) ?? "text") : undefined);
+  const written = writtenNumber(wanted, date1904);
   if (typeof written === "object") return written.number;
-  const isUnclear = isOrder(sign) ? written : written === "unclear date" && totalsOf(cells).numbers;
+  if (!isOrder(sign) && totalsOf(cells).numbers === 0) return undefined;
+  const day = written ?? dayInAnyLanguage(wanted, date1904);
+  if (typeof day === "object") return day.number;
+  const isUnclear = day || (isOrder(sign) && isAskedOfNumbers(cells, wanted));
   return isUnclear ? refuse(unclearNumber) : undefined;
 }
 
 /** Only their heading would be above "10 kg". Codes are ranked by conditions with their own text. */
 function isAskedOfNumbers(cells: CellList, wanted: string): boolean {
-  if (!/\p{Nd}/u.test(wanted) || placesOf(cells, wanted).length > 0) return false;
-  const { numbers, filled } = totalsOf(cells);
-  return numbers > 0 && numbers >= filled / 2;
+  const { numbers, blanks } = totalsOf(cells);
+  const isMostlyNumbers = numbers > 0 && numbers >= (cells.count - blanks) / 2;
+  return isMostlyNumbers && placesOf(cells, wanted).length === 0;
 }
 
 type Condition = { sign: ComparisonSign; wanted: ScalarValue };

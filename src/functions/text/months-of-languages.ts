@@ -6,7 +6,8 @@ import { americanSpelling } from "../../workbook/formats/local-spelling";
 import { writtenDate } from "./written-dates";
 import type { WrittenNumber } from "./written-values";
 
-const dayAndYear = /^\d{1,4}\D+(?:\d\d?\D+)?\d{1,4}\D*$/;
+/** 12AB34 is a code, for which nobody waits until all languages are asked. */
+const dayAndYear = /^\d{1,4}\D*[^\da-z](?:\d\d?\D*[^\da-z])?\d{1,4}\D*$/i;
 
 /** The Croatian October is the Polish November, so the fifth of "listopada" is unclear. */
 export function dayInAnyLanguage(
