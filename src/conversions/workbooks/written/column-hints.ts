@@ -81,6 +81,11 @@ export class ColumnHints {
     return onlyOne(this.#dayFirst);
   }
 
+  /** Such as 59.99, as a stopwatch writes less than a minute. */
+  get hasSeconds(): boolean {
+    return [...this.#amounts].some((amount) => /^\d\d?[.,]\d{1,3}$/.test(amount));
+  }
+
   /** A blank or an apostrophe. Points and commas follow from the decimal sign. */
   get groupSign(): string | undefined {
     return onlyOne(this.#groupSigns);

@@ -4,6 +4,7 @@
 
 import type { DecimalSign } from "../../../functions/text/amount-parts";
 import { hasClearYear } from "../../../functions/text/written-dates";
+import { writtenMeasuredTime } from "../../../functions/text/written-times";
 import { type TypedValue, typedValue } from "../../../workbook/edits/cells/typed-value";
 import { localSpelling, type Spelling } from "../../../workbook/formats/local-spelling";
 import { isNumberText } from "../../../workbook/model/number-text";
@@ -48,7 +49,9 @@ export class FieldReader {
   }
 
   #read(field: string, column: number): ReturnType<typeof typedValue> {
-    const { amounts, dates } = this.#columns[column]!;
+    const { amounts, dates, hasSeconds } = this.#columns[column]!;
+    // As a part of a day, 1:02.35 would be less than the number 59.99.
+    if (hasSeconds && writtenMeasuredTime(field)) return undefined;
     const date = writtenDigits(field);
     const possible = (date && dates[hasClearYear(date) ? date.sign.trim() : "/"]) ?? amounts;
     const first = typedValue(field, { spelling: possible[0]! });
@@ -84,7 +87,11 @@ function numberCode(field: string): string {
 const otherText = /^\p{L}{4}(?=.*\d).*(?<!\D\d{4})$/su;
 
 /** One where the column or the file tells, otherwise two. */
-type Spellings = { amounts: Spelling[]; dates: Record<string, Spelling[]> };
+type Spellings = {
+  amounts: Spelling[];
+  dates: Record<string, Spelling[]>;
+  hasSeconds: boolean;
+};
 
 function possibleSpellings(
   column: ColumnHints,
@@ -113,5 +120,6 @@ function possibleSpellings(
   return {
     amounts,
     dates: { "/": datesWith("/"), "-": datesWith("-"), ".": datesWith(".") },
+    hasSeconds: column.hasSeconds,
   };
 }
