@@ -4,7 +4,6 @@
 
 import type { DecimalSign } from "../../../functions/text/amount-parts";
 import { hasClearYear } from "../../../functions/text/written-dates";
-import { writtenMeasuredTime } from "../../../functions/text/written-times";
 import { type TypedValue, typedValue } from "../../../workbook/edits/cells/typed-value";
 import { localSpelling, type Spelling } from "../../../workbook/formats/local-spelling";
 import { isNumberText } from "../../../workbook/model/number-text";
@@ -51,7 +50,7 @@ export class FieldReader {
   #read(field: string, column: number): ReturnType<typeof typedValue> {
     const { amounts, dates, hasSeconds } = this.#columns[column]!;
     // As a part of a day, 1:02.35 would be less than the number 59.99.
-    if (hasSeconds && writtenMeasuredTime(field)) return undefined;
+    if (hasSeconds && /^\d+:\d\d[.,]/.test(field)) return undefined;
     const date = writtenDigits(field);
     const possible = (date && dates[hasClearYear(date) ? date.sign.trim() : "/"]) ?? amounts;
     const first = typedValue(field, { spelling: possible[0]! });
