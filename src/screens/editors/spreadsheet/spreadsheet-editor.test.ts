@@ -356,6 +356,10 @@ test("an arrow key behind a value goes on to the next cell, and in a formula it 
     "ArrowRight",
     "C3*2",
     "Enter",
+    "＝C3",
+    "ArrowRight",
+    "+1",
+    "Enter",
   );
   expect(await stored(page)).toEqual({
     A1: "120",
@@ -364,7 +368,17 @@ test("an arrow key behind a value goes on to the next cell, and in a formula it 
     B1: "x",
     C3: 7,
     C4: "=C3*2",
+    C5: "=C3+1",
   });
+});
+
+test("→ held down to the end of a mended text stays there, and overwrites no neighbour", async () => {
+  const page = await browser.open(workbook({ cells: { B1: { value: 5 }, C1: { value: 6 } } }));
+  await press(page, "rnt", "ArrowLeft", "ArrowLeft", "e");
+  for (let times = 0; times < 5; times++) await page.keyboard.down("ArrowRight");
+  await page.keyboard.up("ArrowRight");
+  await press(page, " in May", "Enter");
+  expect(await stored(page)).toEqual({ A1: "rent in May", B1: 5, C1: 6 });
 });
 
 test("an arrow key in a text that was opened again stays there, and overwrites no neighbour", async () => {

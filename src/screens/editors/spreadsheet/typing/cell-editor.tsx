@@ -138,13 +138,15 @@ export function CellText({
 
   /**
    * Whoever types 120, ↓, 250 means two cells. In a formula, he may mean to point at a cell, and in a
-   * text that he has opened again, or above its last line, to reach another line.
+   * text that he has opened again, or above its last line, to reach another line. Who holds the key
+   * down means the end of the text.
    */
-  function isArrowBehindNewValue({ key, shiftKey, ctrlKey, altKey }: KeyboardEvent): boolean {
+  function isArrowBehindNewValue(event: KeyboardEvent): boolean {
+    const { key, repeat, shiftKey, ctrlKey, altKey } = event;
     const { value, selectionStart } = field.current!;
     const isArrow = /^Arrow(?:Up|Down|Right)$/.test(key) && !shiftKey && !ctrlKey && !altKey;
-    const isBehind = selectionStart === value.length && !/^=|^[-+]?$|\n/.test(value);
-    if (origin !== "cell" || !isArrow || !isBehind || !history.beganAnew) return false;
+    const isBehind = selectionStart === value.length && !/^[=＝]|^[-+]?$|\n/.test(value);
+    if (origin !== "cell" || !isArrow || repeat || !isBehind || !history.beganAnew) return false;
     return key !== "ArrowUp" || !isWrapped(field.current!);
   }
 
