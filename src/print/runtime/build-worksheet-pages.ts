@@ -28,9 +28,9 @@ export function buildWorksheetPrintPages(content: HTMLElement): WorksheetPages |
   const titleRows = table.tHead ? measuredRows(table.tHead) : [];
   const title = sheet.querySelector<HTMLElement>(".sheet-title")!;
   // Its copies have the same lines, also above fewer columns: no row below is moved off its page.
-  const width = titleWidth(title, configuration);
-  title.style.width = `${width}px`;
+  title.style.cssText = `width:max-content;max-width:${widestTitle(title, configuration)}px`;
   // Wider than centred columns, it is centred with them: else it could reach beyond the paper.
+  const { width } = title.getBoundingClientRect();
   if (configuration.horizontalCentered) title.style.marginLeft = `min(0px, 50% - ${width / 2}px)`;
   const titleHeight = heightWithMargins(title);
   const plan = planWorksheetPages({ ...configuration, rows, titleRows, titleHeight });
@@ -109,8 +109,8 @@ function linesIn(element: Element): DOMRect[] {
 
 const lineOverlap = 2; // pixels by which the letters of two lines may reach into one another
 
-/** That of the table, as far as a page has room for it. */
-function titleWidth(
+/** As the table, as far as a page has room for it. */
+function widestTitle(
   title: HTMLElement,
   { pageWidth, scaling }: Pick<WorksheetPrintConfiguration, "pageWidth" | "scaling">,
 ): number {

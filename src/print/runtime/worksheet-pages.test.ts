@@ -134,17 +134,23 @@ test("a long name takes no rows off a page with few columns", async () => {
   expect(inSight.map(({ text }) => text).filter((text) => text.startsWith("row"))).toEqual(rows);
 });
 
-test("a long name above few centred columns stays on the paper", async () => {
-  const name = "MEMBERS AND FEES OF 2026 AND 27";
-  const { pages } = await print({
-    name,
-    cells: { A1: { value: "Ada" }, H1: { value: "12" } },
-    printSetup: {
-      paper: "A5",
-      horizontalCentered: true,
-      columnBreaks: ["B"],
-      scaling: { mode: "percent" },
-    },
-  });
-  expect(pages[0]!.text).toContain(name);
+test("above few centred columns, a short name begins where they do, and a long one is whole", async () => {
+  const firstPage = async (name: string) => {
+    const { pages } = await print({
+      name,
+      cells: { A1: { value: "Ada" }, H1: { value: "12" } },
+      printSetup: {
+        paper: "A5",
+        horizontalCentered: true,
+        columnBreaks: ["B"],
+        scaling: { mode: "percent" },
+      },
+    });
+    return pages[0]!;
+  };
+  const long = "MEMBERS AND FEES OF 2026 AND 27";
+  expect((await firstPage(long)).text).toContain(long);
+  const { items } = await firstPage("Fees");
+  const [name, cell] = ["Fees", "Ada"].map((text) => items.find((item) => item.text === text)!.x);
+  expect(name).toBeGreaterThan(cell! - 10);
 });
