@@ -242,20 +242,22 @@ test.each([
   ["3a", "four", "two", "one<listItem>3a<listItem>3b<listItem>two"],
   ["three", "3b", "one", "<bulletList><listItem>three<bulletList><listItem>3a<listItem>one"],
   ["x", "y", "one", "<bulletList><listItem>x<listItem>one"], // from a cell
+  ["in four", "in four+7", "one", "<bulletList><listItem>in fourone"],
   ["Cell", "x", "Next", "<heading{level:2}>Cell<heading{level:1,pageBreakBefore:true}>Next"],
   // as after Enter
   ["Cell", "x", "Next+4", "NextCell<paragraph><bulletList>"],
   ["Cell", "x", "Next+2", "NeCell<heading{level:1}>xt"],
 ])("what is copied from “%s” to “%s” is the same before “%s”", async (from, to, at, expected) => {
   const bullets = (...content: ListItemNode[]): BlockNode => ({ type: "bulletList", content });
-  const [one, two, a, b, four, x, y] = ["one", "two", "3a", "3b", "four", "x", "y"].map((words) =>
+  const [one, two, a, b, x, y] = ["one", "two", "3a", "3b", "x", "y"].map((words) =>
     item(paragraph(words)),
   );
   const three = item(paragraph("three"), bullets(a!, b!));
+  const four = item(paragraph("four"), { type: "table", content: [row(cell("in four"))] });
   const inCell: CellNode = { type: "tableCell", content: [heading(2, "Cell"), bullets(x!, y!)] };
   const table: BlockNode = { type: "table", content: [row(inCell)] };
   const next = { ...heading(1, "Next"), attrs: { level: 1, pageBreakBefore: true } } as BlockNode;
-  const opened = openEditor(documentOf(next, bullets(one!, two!, three, four!), table));
+  const opened = openEditor(documentOf(next, bullets(one!, two!, three, four), table));
   const { editor } = opened;
   const { doc } = editor.state;
   const place = (name: string) => {

@@ -56,14 +56,16 @@ export function pasteParagraphs(tr: Transaction, slice: Slice): Transaction | un
   return tr.replaceSelection(new Slice(paragraphs.addToEnd(rest), openStart, 1));
 }
 
-/** Paragraphs from within one cell come without it. */
+/** What was selected within one cell comes without it, and without the item around its table. */
 function withoutCell(slice: Slice): Slice {
-  const { content, openStart, openEnd } = slice;
-  if (openStart <= 3 || openEnd <= 3) return slice;
-  const cell = content.firstChild!.firstChild!.firstChild!;
-  const isOneCell =
-    cell.type.spec.tableRole?.endsWith("cell") && content.size === cell.nodeSize + 4;
-  return isOneCell ? withoutCell(new Slice(cell.content, openStart - 3, openEnd - 3)) : slice;
+  let found = slice;
+  let { content, openStart, openEnd } = slice;
+  while (openStart > 0 && openEnd > 0 && content.childCount === 1) {
+    const { type, content: inner } = content.firstChild!;
+    [content, openStart, openEnd] = [inner, openStart - 1, openEnd - 1];
+    if (type.spec.tableRole?.endsWith("cell")) found = new Slice(content, openStart, openEnd);
+  }
+  return found;
 }
 
 /** Items that were selected without the one above them are no longer below one. */
