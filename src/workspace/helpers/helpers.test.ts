@@ -23,6 +23,7 @@ import { executeRetirement, type RunHelper } from "./run-helper";
 import {
   killedAtLine,
   savedAtChange,
+  withHiddenFiles,
   withNumberedNames,
   withoutLinks,
 } from "./testing/killed-helper";
@@ -138,6 +139,14 @@ test.each<[string, (file: string) => void, string]>([
   await expect(retireVerifiedFile(root, letter, verified)).rejects.toThrow(message);
   expect(read(root, letter)).toBe(content);
   expect(entries(root).filter((name) => name.includes("tamwick"))).toEqual([]);
+});
+
+test("a changed file is back in its place also where a disk hides what is removed and open", async () => {
+  const root = workspace();
+  writeFileSync(path.join(root, letter), "lettex");
+  const executeFile = withHiddenFiles;
+  await expect(retireVerifiedFile(root, letter, verified, { executeFile })).rejects.toThrow(inUse);
+  expect(entries(root)).toEqual(["New place", "Old place", letter, "Old place/with a folder"]);
 });
 
 test("another program that opens the file for writing gets it back", async () => {

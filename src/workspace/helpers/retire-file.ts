@@ -2,9 +2,10 @@
 // they write to it meanwhile: a file that is in use, or isn't exactly the one that was
 // verified, stays.
 
-import { lstatSync } from "node:fs";
+import { lstatSync, rmdirSync } from "node:fs";
 import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
+import { quietly } from "../../core/files/quietly";
 import { isWorkspacePath } from "../../core/model/workspace-path";
 import type { Check } from "../../core/services/workspace";
 import { helperAnswer, type HelperAnswer } from "./helper-answer";
@@ -80,6 +81,9 @@ export async function retireVerifiedFile(
         : "The local copy was retained because exclusive file protection or verification did not succeed. Close other editors and retry.",
       { cause: error },
     );
+  } finally {
+    // Some disks let it go only when the helper has closed the file.
+    quietly(() => rmdirSync(path.join(folder, capture)));
   }
   const answer = helperAnswer(output);
   if (!answer)

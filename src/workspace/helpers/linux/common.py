@@ -120,12 +120,13 @@ class Capture:
             os.unlink(b"payload", dir_fd=self.folder)
         os.rename(name, b"payload", **places)
 
-    def is_empty(self):
-        return os.listdir(self.folder) == []
+    def holds_entry(self):
+        """Some disks keep removed files beside it, hidden, for as long as they are open."""
+        return os.access(b"payload", os.F_OK, dir_fd=self.folder, follow_symlinks=False)
 
     def put_back(self, folder, name):
         """Answers whether there was something to put back, and it is in its place again."""
-        if self.is_empty():
+        if not self.holds_entry():
             return False
         try:
             rename(self.folder, b"payload", folder, name, "")
@@ -155,7 +156,7 @@ def end_with(error, capture, folder, name, **result):
     """Whatever failed, the entry goes back to its place, or stays captured."""
     finish_first()
     restored = capture is not None and capture.put_back(folder, name)
-    is_held = capture is not None and not capture.is_empty()
+    is_held = capture is not None and capture.holds_entry()
     if capture:
         capture.remove()
     recovery = request["recovery"] if is_held else None

@@ -27,6 +27,17 @@ def link(*names, **options):
 os.link = link
 `;
 
+/** Others hide a removed file in its folder until it is closed. */
+const hiddenFiles = `
+import atexit, os
+unlink = os.unlink
+def hide(name, dir_fd):
+    hidden = b".hidden" + os.urandom(4).hex().encode()
+    os.rename(name, hidden, src_dir_fd=dir_fd, dst_dir_fd=dir_fd)
+    atexit.register(unlink, hidden, dir_fd=dir_fd)
+os.unlink = hide
+`;
+
 /** Runs a helper that finds its disk like that. */
 const onPlainDisk =
   (more: string): RunHelper =>
@@ -38,6 +49,7 @@ const onPlainDisk =
 
 export const withNumberedNames = onPlainDisk(numberedNames);
 export const withoutLinks = onPlainDisk(noLinks);
+export const withHiddenFiles = onPlainDisk(hiddenFiles);
 
 /** Runs a helper on a plain disk, where another program saves a file before this change of its own. */
 export function savedAtChange(change: number, file: string, text: string): RunHelper {
