@@ -48,12 +48,16 @@ export function pasteParagraphs(tr: Transaction, slice: Slice): Transaction | un
     if (place.parent.canReplace(place.index(), place.index(), blocks))
       return tr.insert(place.pos, blocks);
   }
-  const endsInList = paragraphs.childCount === content.childCount;
-  if (endsInList) return undefined;
-  // As after Enter: no heading without words, and no second page break.
-  const restType = $to.parentOffset < words.size ? type : type.schema.nodes.paragraph!;
-  const rest = restType.create({ ...attrs, pageBreakBefore: null });
-  return tr.replaceSelection(new Slice(paragraphs.addToEnd(rest), openStart, 1));
+  // The last line end is as with Enter: it begins the next item in a list, no heading without
+  // words, and no second page break.
+  const { $from: $end } = tr.deleteSelection().selection;
+  const restType =
+    $end.parentOffset < $end.parent.content.size ? type : type.schema.nodes.paragraph!;
+  const rest = { type: restType, attrs: { ...attrs, pageBreakBefore: null } };
+  if (beginsItem($end)) tr.split($end.pos, 2, [null, rest]);
+  else tr.split($end.pos, 1, [rest]);
+  const { openEnd: lastLine } = Slice.maxOpen(paragraphs, false);
+  return tr.replaceRange($end.pos, $end.pos, new Slice(paragraphs, openStart, lastLine));
 }
 
 /** What was selected within one cell comes without it, and without the item around its table. */
