@@ -275,6 +275,16 @@ test.each([
   expect(shown(after).replaceAll("<listItem><paragraph>", "<listItem>")).toContain(expected);
 });
 
+test("a line pasted over another leaves the chapter behind on its new page", async () => {
+  const attrs = { level: 1, pageBreakBefore: true };
+  const opened = openEditor(
+    documentOf(paragraph("a"), { type: "heading", attrs, content: [text("Next")] }),
+  );
+  opened.editor.commands.setTextSelection({ from: 1, to: 4 });
+  const after = await checkEdit(opened, () => paste(opened.editor, "", "b\n"));
+  expect(shown(after)).toBe("<paragraph>b<heading{pageBreakBefore:true,level:1}>Next");
+});
+
 test("a pasted item that ends in a table takes no text into that", async () => {
   const opened = openEditor(
     documentOf({ type: "bulletList", content: [item(paragraph("one"))] }, paragraph()),

@@ -50,14 +50,16 @@ export function pasteParagraphs(tr: Transaction, slice: Slice): Transaction | un
   }
   // The last line end is as with Enter: it begins the next item in a list, no heading without
   // words, and no second page break.
-  const { $from: $end } = tr.deleteSelection().selection;
-  const restType =
-    $end.parentOffset < $end.parent.content.size ? type : type.schema.nodes.paragraph!;
-  const rest = { type: restType, attrs: { ...attrs, pageBreakBefore: null } };
-  if (beginsItem($end)) tr.split($end.pos, 2, [null, rest]);
-  else tr.split($end.pos, 1, [rest]);
+  const isDivided = $from.sameParent($to);
+  const rest = {
+    type: $to.parentOffset < words.size ? type : type.schema.nodes.paragraph!,
+    attrs: isDivided ? { ...attrs, pageBreakBefore: null } : attrs,
+  };
+  if (beginsItem($to)) tr.split($to.pos, 2, [null, rest]);
+  else tr.split($to.pos, 1, [rest]);
   const { openEnd: lastLine } = Slice.maxOpen(paragraphs, false);
-  return tr.replaceRange($end.pos, $end.pos, new Slice(paragraphs, openStart, lastLine));
+  tr.replaceRange($from.pos, $to.pos, new Slice(paragraphs, openStart, lastLine));
+  return tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map($to.pos))));
 }
 
 /** What was selected within one cell comes without it, and without the item around its table. */
