@@ -41,5 +41,6 @@ export async function startDisplay(
 
 function end(child: ChildProcess) {
   child.removeAllListeners();
-  child.kill();
+  // One that is asked to end removes its socket, even when a new server has just taken its number.
+  child.kill("SIGKILL");
 }
