@@ -144,6 +144,8 @@ test.each<[string, WorksheetCell["format"], string]>([
   ["15%", { numberFormat: "currency" }, "15%"],
   ["15 %", custom("#,##0.00 [$€-407]"), "15 %"], // not 0.15 €
   ["15 €", custom("#,##0.00 [$€-407]"), "15.00 €"],
+  ["$15", custom("#,##0.00 [$€-407]"), "$15"],
+  ["$15", custom("[$$-409]#,##0.00"), "$15.00"],
   ["1250.4", custom("#,##0"), "1,250"], // as somebody chose
   ["3.14159", { numberFormat: "number" }, "3.14"],
   ["12/31/2026", custom("yyyy-mm-dd"), "2026-12-31"],

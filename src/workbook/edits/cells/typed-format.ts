@@ -55,5 +55,6 @@ function kindOf(code: string): string {
 /** What is typed without a unit has that of its cell. */
 function hasUnitOf(own: string, code: string): boolean {
   const [unit = ""] = /%|(?<=")[^"]*[^"\s][^"]*(?=")/.exec(code) ?? [];
-  return isDateCode(code) || own.includes(unit.trim()); // blanks stand in and out of quotes
+  const shown = own.replaceAll("[$", "["); // [$€-407] shows no dollar
+  return isDateCode(code) || shown.includes(unit.trim()); // blanks stand in and out of quotes
 }
