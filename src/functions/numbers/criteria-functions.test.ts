@@ -67,6 +67,7 @@ const written = {
   ...{ A7: 45322, A8: "1/31/2024", B1: "5/6/2024", B2: "7/6/2024" },
   ...{ C1: "Length", C2: 5, C3: 1500, C4: "12-B", C5: 45322 },
   ...{ D1: "Due", D2: 45322, D3: '=""', D4: '=""', D5: '=""' },
+  ...{ E1: "1.2.10", E2: "1.10.12", E3: "2.1.11" },
 };
 
 const unclear = 'Write a plain number, or the date with DATE, as in ">"&DATE(2024,12,31).';
@@ -99,6 +100,7 @@ test.each([
   ["A1:B8,>10 m", 3], // mostly texts
   ["D1:D5,<1.2.24", 1], // a list that isn't full yet
   ["D1:D5,<10 m", unclear],
+  ["E1:E3,<2.1.11", 2], // the rank of a chapter
 ])("COUNTIF(%s) of written amounts is %j", (args, expected) => {
   const { sheets } = smallWorkbook({ Sheet1: written });
   const [cells, ...criterion] = args.split(",");

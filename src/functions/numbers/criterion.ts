@@ -102,7 +102,10 @@ function meantNumber(
   const { date1904 } = engine;
   const written = writtenNumber(wanted, date1904);
   if (typeof written === "object") return written.number;
-  if (!isOrder(sign) && totalsOf(cells).numbers === 0) return undefined;
+  if (totalsOf(cells).numbers === 0) {
+    const isRanked = !written && placesOf(cells, wanted).length > 0; // such as 1.2.10 among chapters
+    if (isRanked || !isOrder(sign)) return undefined;
+  }
   const day = written ?? dayInAnyLanguage(wanted, date1904);
   if (typeof day === "object") return day.number;
   const isUnclear = day || (isOrder(sign) && isAskedOfNumbers(cells, wanted));
