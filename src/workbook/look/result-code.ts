@@ -49,7 +49,7 @@ function sharedCode(looks: readonly Look[]): string | undefined {
 }
 
 /** Such as euros, shares or days. Plain numbers have none. */
-function unitOf(code: string): string {
+export function unitOf(code: string): string {
   if (isDateCode(code)) return isDayCode(code) ? "day" : "time";
   const bare = code.replace(/General|"|\[\$([^\]-]*)[^\]]*\]|\[[^\]]*\]/g, "$1");
   return /%|\p{Sc}|\p{L}+/u.exec(bare)?.[0] ?? "";

@@ -6,6 +6,7 @@ import { serialDateParts } from "../../../functions/dates/date-serials";
 import { isDateCode, isDayCode, showsHours } from "../../formats/date-code";
 import { formatFromCode, isTruthCode, numberFormatCode } from "../../formats/number-format";
 import { codeWithoutLoss } from "../../look/code-without-loss";
+import { unitOf } from "../../look/result-code";
 import type { CellFormat, WorksheetCell } from "../../model/workbook-model";
 import type { TypedValue } from "./typed-value";
 
@@ -54,7 +55,6 @@ function kindOf(code: string): string {
 
 /** What is typed without a unit has that of its cell. */
 function hasUnitOf(own: string, code: string): boolean {
-  const [unit = ""] = /%|(?<=")[^"]*[^"\s][^"]*(?=")/.exec(code) ?? [];
-  const shown = own.replaceAll("[$", "["); // [$€-407] shows no dollar
-  return isDateCode(code) || shown.includes(unit.trim()); // blanks stand in and out of quotes
+  const unit = unitOf(code);
+  return !unit || unitOf(own) === unit;
 }
