@@ -285,6 +285,21 @@ test("a line pasted over another leaves the chapter behind on its new page", asy
   expect(shown(after)).toBe("<paragraph>b<heading{pageBreakBefore:true,level:1}>Next");
 });
 
+test("writing goes on behind a line that was dragged into a text below", async () => {
+  const opened = openEditor(documentOf(paragraph("a"), paragraph("b"), paragraph("cd")));
+  const { editor } = opened;
+  editor.commands.setTextSelection({ from: 1, to: 4 });
+  const line = editor.state.selection.content();
+  editor.view.posAtCoords = () => ({ pos: 8, inside: 6, affinity: 1 });
+  const after = await checkEdit(opened, () => {
+    editor.view.someProp("handleDrop", (handle) =>
+      handle(editor.view, new MouseEvent("drop") as DragEvent, line, true),
+    );
+    type(editor, "e");
+  });
+  expect(shown(after)).toBe("<paragraph>b<paragraph>ca<paragraph>ed");
+});
+
 test("a pasted item that ends in a table takes no text into that", async () => {
   const opened = openEditor(
     documentOf({ type: "bulletList", content: [item(paragraph("one"))] }, paragraph()),

@@ -57,9 +57,9 @@ export function pasteParagraphs(tr: Transaction, slice: Slice): Transaction | un
   };
   if (beginsItem($to)) tr.split($to.pos, 2, [null, rest]);
   else tr.split($to.pos, 1, [rest]);
+  tr.setSelection(Selection.near(tr.doc.resolve($to.pos + 1)));
   const { openEnd: lastLine } = Slice.maxOpen(paragraphs, false);
-  tr.replaceRange($from.pos, $to.pos, new Slice(paragraphs, openStart, lastLine));
-  return tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map($to.pos))));
+  return tr.replaceRange($from.pos, $to.pos, new Slice(paragraphs, openStart, lastLine));
 }
 
 /** What was selected within one cell comes without it, and without the item around its table. */
