@@ -51,7 +51,8 @@ function sharedCode(looks: readonly Look[]): string | undefined {
 /** Such as euros, shares or days. Plain numbers have none. */
 export function unitOf(code: string): string {
   if (isDateCode(code)) return isDayCode(code) ? "day" : "time";
-  const bare = code.replace(/General|"|\[\$([^\]-]*)[^\]]*\]|\[[^\]]*\]/g, "$1");
+  // The room of a sign, as in "0.00 _€", shows none.
+  const bare = code.replace(/General|"|_.|\[\$([^\]-]*)[^\]]*\]|\[[^\]]*\]/g, "$1");
   return /%|\p{Sc}|\p{L}+/u.exec(bare)?.[0] ?? "";
 }
 

@@ -145,6 +145,7 @@ test.each<[string, WorksheetCell["format"], string]>([
   ["15 %", custom("#,##0.00 [$€-407]"), "15 %"], // not 0.15 €
   ["15 €", custom("#,##0.00 [$€-407]"), "15.00 €"],
   ["$15", custom("#,##0.00 [$€-407]"), "$15"],
+  ["15 €", custom("_-* #,##0.00\\ _€_-"), "15 €"], // the format of German thousands has only its room
   ["$15", custom("[$R$-416] #,##0.00"), "$15"],
   ["R15", custom("$0.00;[Red]-$0.00"), "R15"],
   ["1250.4", custom("#,##0"), "1,250"], // as somebody chose
