@@ -98,7 +98,8 @@ const patterns: Record<Kind, string[]> = {
       "SUMPRODUCT(B1:B8,D1:D8)",
       "MATCH(#t,A1:A8,0)",
       "VLOOKUP(#t,A1:D8,2,FALSE)",
-      "INDEX(B1:B8,#n)",
+      // Row 0 is the whole column, for which LibreOffice stores no result in XLS.
+      "INDEX(B1:B8,1+ABS(#n))",
     ],
     ...[
       "LEN(#t)",
