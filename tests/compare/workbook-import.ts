@@ -20,7 +20,7 @@ function shown(file: Uint8Array) {
   const { model, reason } = importWorkbook(file);
   const [data, more] = model.sheets;
   const texts = Object.entries(data!.cells)
-    .filter(([, { value }]) => value !== undefined)
+    .filter(([, { value, formula }]) => value !== undefined || formula) // openpyxl stores no results
     .map(([address, { value, formula, format }]) => {
       const number = Number(value);
       const isNumber = value !== "" && typeof value === "string" && Number.isFinite(number);
@@ -136,7 +136,7 @@ check("Tables are named", reasonOf('data.add_table("A1:B3")'), objects);
 check(
   "Array formulas and hidden rows are named",
   reasonOf(
-    'data.write_array_formula("A1:A2", "{=B1:B2*2}"); data.set_row(4, None, None, {"hidden": 1})',
+    'data.write_array_formula("A1:A2", "{=SUM(B1:B2)}"); data.set_row(4, None, None, {"hidden": 1})',
   ),
   "shared, array, or dynamic-array formulas; hidden or grouped rows or columns",
 );
