@@ -53,9 +53,7 @@ export const withHiddenFiles = onPlainDisk(hiddenFiles);
 
 /** Runs a helper on a plain disk, where another program saves a file before this change of its own. */
 export function savedAtChange(change: number, file: string, text: string): RunHelper {
-  return ({ command, args }, guard) => {
-    const [isolated, asText, script, ...request] = args;
-    const meanwhile = `
+  return onPlainDisk(`
 import os, sys
 left = ${change}
 def save(event, argument):
@@ -68,10 +66,7 @@ def save(event, argument):
             new.write(${JSON.stringify(text)})
         os.rename(${JSON.stringify(`${file}.new`)}, ${JSON.stringify(file)})
 sys.addaudithook(save)
-`;
-    const together = plainDisk + meanwhile + script!;
-    return executeRetirement({ command, args: [isolated!, asText!, together, ...request] }, guard);
-  };
+`);
 }
 
 /** Runs a helper that dies, as if its power was cut, before this line that it reaches. */
