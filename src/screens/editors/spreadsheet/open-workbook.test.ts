@@ -92,17 +92,6 @@ test("a refusal is no longer shown once the text is another one or given up", ()
   }
 });
 
-test("a number that a total leaves out is told once, as it is typed into an empty cell", async () => {
-  const cells = { A1: { value: 5 }, A2: { value: 7 }, A4: { formula: "=SUM(A1:A2)" } };
-  const { workbook, enter, messages, answer } = open({ cells });
-  for (const text of ["500", "600"]) {
-    workbook.pressCell("A3");
-    enter(text);
-    await answer();
-  }
-  expect(messages).toEqual(["A3 isn’t included in A4."]);
-});
-
 test("entries fill the cells that were meant while the first is still being checked", async () => {
   const { workbook, enter, shown, accepted, answer } = open();
   enter("1", "2");

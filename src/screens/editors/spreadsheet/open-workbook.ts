@@ -6,14 +6,12 @@
 // took no time. A refused edit is taken back with everything that was typed behind it.
 
 import type { ReactNode } from "react";
-import { chartsWithout, totalsWithout } from "../../../workbook/analysis/left-out-number";
 import { enterCellText, withHalfTypedText } from "../../../workbook/edits/cells/cell-input";
 import { cellInputText } from "../../../workbook/edits/cells/cell-input-text";
 import { cellName } from "../../../formula/cell-address";
 import { areaText } from "../../../formula/cell-area";
 import { gridCellReference } from "../../../formula/identifiers";
 import type { CutCells } from "../../../workbook/edits/cells/cut-cells";
-import { hasContent } from "../../../workbook/edits/cells/with-cells";
 import { shownCell } from "../../../workbook/edits/cells/merged-cells";
 import { cellRange, type SelectedRange } from "../../../workbook/edits/selection/cell-range";
 import { moveToShownCell } from "../../../workbook/edits/selection/move-selection";
@@ -25,7 +23,6 @@ import type { SpreadsheetEditorProps } from "../editor-props";
 import { withRoomForNumbers } from "./grid/room-for-numbers";
 import { EditQueue, type Edit } from "./edits/edit-queue";
 import { type History, redone, undone, withCut, withEdit, withoutCut } from "./edits/history";
-import { someOf } from "./values/entered-texts";
 import { SheetValues } from "./values/sheet-values";
 import { firstView, type WorkbookView } from "./workbook-view";
 
@@ -525,7 +522,6 @@ export class OpenWorkbook {
     const entry = this.#cellEdit;
     if (!entry) return Promise.resolve();
     const { sheetIndex, address, text } = entry;
-    const isNew = !hasContent(this.model.sheets[sheetIndex]?.cells[address]);
     if (text === this.#storedText(entry)) {
       this.#cellEdit = null;
       this.#tellUnfinished();
@@ -535,25 +531,11 @@ export class OpenWorkbook {
     const enter = (model: WorkbookModel) =>
       withRoomForNumbers(enterCellText(model, sheetIndex, address, text), sheetIndex, [address]);
     const done = this.#makeEdit(enter, { entry });
-    const { model } = this;
     // Until its check is over, only the draft of the typed text has it.
-    done
-      .then(() => isNew && this.#tellLeftOut(model, entry))
-      .catch((failure: unknown) => this.report(failure))
-      .finally(() => this.#tellUnfinished());
+    done.catch((failure: unknown) => this.report(failure)).finally(() => this.#tellUnfinished());
     this.#cellEdit = null;
     this.#tell();
     return done;
-  }
-
-  /** Whoever adds a line to a list takes it for a part of the total, and of the chart. */
-  #tellLeftOut(model: WorkbookModel, { sheetIndex, address }: CellEdit) {
-    if (model.sheets[sheetIndex]!.cells[address]?.type !== "number") return;
-    const missing = [
-      ...totalsWithout(model, sheetIndex, address),
-      ...chartsWithout(model, sheetIndex, address).map((name) => `the chart “${name}”`),
-    ];
-    if (missing.length > 0) this.#props.report(`${address} isn’t included in ${someOf(missing)}.`);
   }
 
   /** The recovery draft holds what is being typed as if it had been entered. */
