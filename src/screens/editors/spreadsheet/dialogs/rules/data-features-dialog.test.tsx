@@ -194,30 +194,18 @@ test("a filter keeps its other columns while the range stays", async () => {
 const dates = {
   A1: { value: "Due" },
   A2: { value: 46082, type: "number" as const, format: { numberFormat: "date" as const } },
+  A3: { value: "5/1/2026", type: "text" as const }, // typed behind an apostrophe
 };
-const textDate = { value: "5/1/2026", type: "text" as const }; // of an older file
 
 test.each([
   ["greaterThan", "2026-03-01", "46082", "Greater than 3/1/26"],
   ["equal", "3/1/2026", "46082", "Equals 3/1/26"],
   ["equal", "5/1/2026", "5/1/2026", "Equals 5/1/2026"],
-  ["contains", "5/1", "5/1", "Contains text 5/1"],
+  ["contains", "3/1", "3/1", "Contains text 3/1"],
 ])("a limit %s %s is kept as %s and listed as %s", async (Condition, typed, kept, listed) => {
-  const cells = Condition === "greaterThan" ? dates : { ...dates, A3: textDate };
-  const { sheet } = await showRules("filter", { cells });
+  const { sheet } = await showRules("filter", { cells: dates });
   await fill({ "Rule cell range": "A1:A9", Condition, "Comparison value": typed });
   await click("Apply filter");
   expect(sheet().autoFilter!.columns[0]!.values).toEqual([kept]);
   expect(dialog()!.querySelector(".removable-list")!.textContent).toContain(listed);
-});
-
-test.each([
-  ["contains", "3/1", "Use “Between” for them."],
-  ["greaterThan", "3/1/2026", "A3 is text, so this filter misses its value."],
-])("a filter doesn't hide dates that aren't %s %s: %s", async (Condition, typed, reason) => {
-  const { sheet } = await showRules("filter", { cells: { ...dates, A3: textDate } });
-  await fill({ "Rule cell range": "A1:A9", Condition, "Comparison value": typed });
-  await click("Apply filter");
-  expect(sheet().autoFilter).toBeUndefined();
-  expect(dialog()!.textContent).toContain(reason);
 });

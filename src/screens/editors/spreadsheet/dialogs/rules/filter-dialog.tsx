@@ -7,14 +7,9 @@ import {
   dataRange,
   getColName,
 } from "../../../../../formula/cell-address";
-import type {
-  AutoFilter,
-  AutoFilterColumn,
-  Comparison,
-} from "../../../../../workbook/model/data-rules";
+import type { AutoFilter, AutoFilterColumn } from "../../../../../workbook/model/data-rules";
 import { FormDialog } from "../../../dialogs/form-dialog";
 import { ChoiceField, type Choices } from "../../../dialogs/form-fields";
-import { enteredTexts, missing } from "../../values/entered-texts";
 import type { SheetValues } from "../../values/sheet-values";
 import {
   allOperators,
@@ -48,7 +43,6 @@ export function FilterDialog({ values, range, onApply, onClose }: DataFeatureDia
       onApply={() => {
         const rows = rowsOf(ref, column);
         const limits = withReadLimits(comparisonOf(condition), values, rows);
-        checkOrder(limits, values, rows);
         return onApply("autoFilter", (latest) => withColumn(latest, ref, { column, ...limits }));
       }}
       onClose={onClose}
@@ -97,13 +91,6 @@ function withColumn(
 ): AutoFilter {
   const columns = latest?.ref === ref ? latest.columns : [];
   return { ref, columns: [...columns.filter(({ column }) => column !== added.column), added] };
-}
-
-/** A text is neither above nor below a limit, so the filter would hide it. */
-function checkOrder({ operator }: Comparison, values: SheetValues, rows: CellRectangle) {
-  if (!/than|between/i.test(operator)) return;
-  const texts = enteredTexts(values, rows);
-  if (texts.length > 0) throw new Error(missing(texts, "this filter"));
 }
 
 /** The cells of a column that the filter looks at. */

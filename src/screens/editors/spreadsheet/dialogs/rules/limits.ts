@@ -9,7 +9,7 @@ import { formatCellValue } from "../../../../../workbook/formats/format-cell-val
 import { isGeneral } from "../../../../../workbook/formats/number-format";
 import type { Comparison } from "../../../../../workbook/model/data-rules";
 import { isNumberText } from "../../../../../workbook/model/number-text";
-import { foldedText, matchesComparison } from "../../../../../workbook/rules/comparison";
+import { foldedText } from "../../../../../workbook/rules/comparison";
 import type { SheetValues } from "../../values/sheet-values";
 
 const mostCells = 100; // that are asked for their format
@@ -20,10 +20,7 @@ export function withReadLimits<Condition extends Comparison>(
   area: CellRectangle,
 ): Condition {
   const { operator } = condition;
-  if (isOfText(operator)) {
-    checkShownTexts(condition, values, area);
-    return condition;
-  }
+  if (isOfText(operator)) return condition;
   const isEquality = operator === "equal" || operator === "notEqual";
   const limits = condition.values.map((limit) => {
     const typed = typedValue(limit, values.model);
@@ -33,7 +30,7 @@ export function withReadLimits<Condition extends Comparison>(
   return { ...condition, values: limits };
 }
 
-/** Dates and amounts of older files are texts, and the user sees no difference. */
+/** Such as 1-2 in a column of flats, which is found as it is written. */
 function hasText({ sheet, value }: SheetValues, area: CellRectangle, text: string): boolean {
   const wanted = foldedText(text);
   return Object.keys(sheet.cells).some((address) => {
@@ -44,24 +41,6 @@ function hasText({ sheet, value }: SheetValues, area: CellRectangle, text: strin
       foldedText(value(address)) === wanted
     );
   });
-}
-
-/** A date shows its year, but a rule sees only the number that it is. */
-function checkShownTexts(
-  { operator, values: limits }: Comparison,
-  { sheet, value, number, text }: SheetValues,
-  area: CellRectangle,
-) {
-  const sought = operator === "startsWith" ? operator : "contains";
-  const isHidden = Object.keys(sheet.cells).some(
-    (address) =>
-      isWithin(area, parseCellRef(address)!) &&
-      number(address) !== undefined &&
-      matchesComparison(text(address), sought, limits) &&
-      !matchesComparison(value(address), sought, limits),
-  );
-  if (isHidden)
-    throw new Error("Dates and amounts can’t be searched as text. Use “Between” for them.");
 }
 
 export function limitTexts(
