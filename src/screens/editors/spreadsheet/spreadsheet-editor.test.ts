@@ -504,16 +504,6 @@ test("a formula that can't be calculated says why, on the screen and to screen r
   expect(await page.locator(".formula-bar").getByText(reason).count()).toBe(0);
 });
 
-test("a formula tells of the texts that it misses, once it is entered and where it is selected", async () => {
-  const page = await browser.open(workbook({ cells: { A1: { value: "$12.00", type: "text" } } }));
-  const remark = page.locator(".cell-remark");
-  await cell(page, "A2").click();
-  await press(page, "=SUM(A1)", "Enter");
-  expect(await remark.innerText()).toMatch(/^A2: A1 is text/);
-  await cell(page, "A2").click();
-  expect(await remark.innerText()).toMatch(/^A1 is text/);
-});
-
 test("a column grows for a date that is typed there", async () => {
   const page = await browser.open(workbook());
   await cell(page, "A1").click();

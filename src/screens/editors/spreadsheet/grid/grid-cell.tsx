@@ -52,9 +52,7 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
       role="gridcell"
       aria-label={label}
       aria-description={
-        [text, cut && "cut", values.refusal(address), id && values.remark(address)]
-          .filter(Boolean)
-          .join(": ") || undefined
+        [text, cut && "cut", values.refusal(address)].filter(Boolean).join(": ") || undefined
       }
       aria-selected={isSelected}
       aria-colindex={column + 1}

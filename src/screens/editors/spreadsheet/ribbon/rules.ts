@@ -2,7 +2,6 @@
 // than one place.
 
 import { type CellRectangle, parseCellRef } from "../../../../formula/cell-address";
-import { isWithin } from "../../../../formula/cell-area";
 import type { Axis } from "../../../../formula/rewriting/moved-range";
 import { sheetPrefix } from "../../../../functions/lookup/address-function";
 import { formatRange } from "../../../../workbook/edits/cells/format-range";
@@ -26,7 +25,6 @@ import type {
 import { type CellReader, rowPassesFilter } from "../../../../workbook/rules/filter";
 import type { RibbonOption } from "../../ribbon/ribbon-fields";
 import type { OpenWorkbook, WorkbookEdit } from "../open-workbook";
-import { type EnteredText, enteredTexts, missing } from "../values/entered-texts";
 
 export function isEditable({ isEditable }: OpenWorkbook): boolean {
   return isEditable;
@@ -164,32 +162,11 @@ export async function sortSelection(workbook: OpenWorkbook, descending: boolean)
   await workbook.submitEdit((model, { sheetIndex, selection }) =>
     sortRange(model, sheetIndex, selection, { descending, header }),
   );
-  const texts = misplacedTexts(workbook, sorted, descending);
   const isMoved = workbook.sheet !== sheet;
   if (isTorn && isMoved)
     workbook.report(
       "Only the selected columns were sorted. What stands beside them may belong to other rows now: undo if they should stay together.",
     );
-  else if (texts.length > 0) workbook.report(missing(texts, "sorting"));
-}
-
-/** Dates and amounts in the first column that were sorted as texts, and not by what people read. */
-function misplacedTexts(
-  { values }: OpenWorkbook,
-  { start, end }: CellRectangle,
-  descending: boolean,
-): EnteredText[] {
-  const column = { start, end: { ...end, col: start.col } };
-  const texts = enteredTexts(values, column);
-  const isInOrder = texts.every(({ number }, at) => {
-    const before = texts[at - 1]?.number ?? number;
-    return descending ? number <= before : number >= before;
-  });
-  const isMixed = () =>
-    Object.keys(values.sheet.cells).some(
-      (address) => isWithin(column, parseCellRef(address)!) && values.number(address) !== undefined,
-    );
-  return texts.length === 0 || (isInOrder && !isMixed()) ? [] : texts;
 }
 
 /**

@@ -47,7 +47,7 @@ function Remark() {
 function saidOf(values: SheetValues, address: string) {
   const { formula = "" } = values.sheet.cells[address] ?? {};
   const refusal = values.refusal(address);
-  return remark(refusal || misreadNumber(formula) || values.remark(address), refusal !== "");
+  return remark(refusal || misreadNumber(formula), refusal !== "");
 }
 
 /** What an author who wrote it as in cells wouldn't expect; mostly the empty text. */

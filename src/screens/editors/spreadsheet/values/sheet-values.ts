@@ -26,7 +26,6 @@ import type {
   WorksheetModel,
 } from "../../../../workbook/model/workbook-model";
 import { today } from "../../../today";
-import { remarkOnTexts } from "./missed-texts";
 import { refusalReason } from "./refusal-reason";
 
 /** Whether formulas are calculated, or show what was stored. */
@@ -39,7 +38,6 @@ export class SheetValues {
   readonly #formats: ResultFormats;
   readonly #asideBudget = new CalculationBudget();
   #aside: WorksheetEngine | undefined;
-  readonly #remarks = new Map<string, string>(); // by address
   readonly #day = today(); // formulas may ask for it
   #pauseListener: (() => void) | undefined;
 
@@ -114,16 +112,6 @@ export class SheetValues {
   readonly refusal = (address: string): string => {
     const { formula } = this.cell(address) ?? {};
     return formula ? refusalReason(this.engine, formula, address) : "";
-  };
-
-  /** Which texts its formula misses, and how that is mended; mostly the empty text. */
-  readonly remark = (address: string): string => {
-    if (!this.cell(address)?.formula || !this.file.editable) return "";
-    const known = this.#remarks.get(address);
-    if (known !== undefined) return known;
-    const remark = remarkOnTexts(this, this.#fresh(), address);
-    this.#remarks.set(address, remark);
-    return remark;
   };
 
   /** What the cell would show if a formula were typed into it, or why it would show nothing. */
