@@ -20,8 +20,8 @@ export type WorkbookView = {
   /** At most one is open. Whoever opens it makes it. */
   dialog: ReactNode;
   analysisPanel: boolean;
-  /** Whether the first row is one: as chosen for the next sort, or as that selection was sorted. */
-  sortHeading: { isFirstRow: boolean; sorted?: string } | null;
+  /** Whether sorts keep the first row. */
+  sortHeading: boolean;
   findText: string;
   print: { mode: PrintMode; scope: "sheet" | "selection" } & Required<
     Pick<PrintOptions, "paper" | "landscape" | "gridlines">
@@ -35,7 +35,7 @@ export const firstView: WorkbookView = {
   ribbonTab: "Home",
   dialog: null,
   analysisPanel: false,
-  sortHeading: null,
+  sortHeading: true,
   findText: "",
   print: { mode: "preview", scope: "sheet", paper: "Letter", landscape: false, gridlines: true },
   export: { format: "csv", scope: "sheet", visibleOnly: false, protectFormulas: true },

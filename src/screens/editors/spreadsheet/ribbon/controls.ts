@@ -84,7 +84,6 @@ import {
   format,
   insertLines,
   isEditable,
-  isFirstRowHeading,
   isPrintSetupEditable,
   isStructureEditable,
   sortSelection,
@@ -351,8 +350,8 @@ export const ribbonTabs: RibbonTable<OpenWorkbook, TabName> = {
         sort("Sort Z–A", true, ArrowDownZA),
         {
           check: "First row is a heading",
-          value: isFirstRowHeading,
-          chosen: (workbook, isFirstRow) => workbook.setView({ sortHeading: { isFirstRow } }),
+          value: ({ view }) => view.sortHeading,
+          chosen: (workbook, sortHeading) => workbook.setView({ sortHeading }),
         },
       ],
     },

@@ -3,7 +3,6 @@
 
 import { type CellRectangle, parseCellRef } from "../../../../formula/cell-address";
 import type { Axis } from "../../../../formula/rewriting/moved-range";
-import { sheetPrefix } from "../../../../functions/lookup/address-function";
 import { formatRange } from "../../../../workbook/edits/cells/format-range";
 import { sortRange } from "../../../../workbook/edits/cells/sort-range";
 import { hasContent } from "../../../../workbook/edits/cells/with-cells";
@@ -12,7 +11,6 @@ import {
   deleteShownRows,
   insertDeleteCells,
 } from "../../../../workbook/edits/rows-and-columns/insert-and-delete";
-import { beginsWithHeading } from "../../../../workbook/edits/selection/begins-with-heading";
 import { cellRange } from "../../../../workbook/edits/selection/cell-range";
 import { setWorksheetPrintSetup } from "../../../../workbook/edits/worksheets/print-settings";
 import type { StoredPrintSetup } from "../../../../workbook/model/print-setup";
@@ -137,59 +135,34 @@ function selectedLines(selection: string, axis: Axis) {
 
 // ── Sort ─────────────────────────────────────────────────────────────────────
 
-export function isFirstRowHeading(workbook: OpenWorkbook): boolean {
-  const { sheet, selectedRange, view } = workbook;
-  const { sortHeading } = view;
-  if (sortHeading && (!sortHeading.sorted || sortHeading.sorted === selectedCells(workbook)))
-    return sortHeading.isFirstRow;
-  return beginsWithHeading(sheet, selectedRange);
-}
-
-function selectedCells({ sheet, selection }: OpenWorkbook): string {
-  return sheetPrefix(sheet.name) + selection;
-}
-
-/** Says when texts or what stays beside the selection are out of order afterwards. */
+/** Says when values beside the selection stayed where they were. */
 export async function sortSelection(workbook: OpenWorkbook, descending: boolean): Promise<void> {
   if (!workbook.leaveCellEdit()) return;
-  const { sheet, selectedRange } = workbook;
-  const header = isFirstRowHeading(workbook);
-  // Another row may be the first one when the same cells are sorted again.
-  workbook.setView({ sortHeading: { isFirstRow: header, sorted: selectedCells(workbook) } });
-  const { start, end } = selectedRange;
-  const sorted = { start: { ...start, row: start.row + (header ? 1 : 0) }, end };
-  const isTorn = leavesValuesBehind(sheet, sorted);
+  const { sheet, view, selectedRange } = workbook;
+  const header = view.sortHeading;
   await workbook.submitEdit((model, { sheetIndex, selection }) =>
     sortRange(model, sheetIndex, selection, { descending, header }),
   );
-  const isMoved = workbook.sheet !== sheet;
-  if (isTorn && isMoved)
+  const { start, end } = selectedRange;
+  const sorted = { start: { ...start, row: start.row + (header ? 1 : 0) }, end };
+  if (workbook.sheet !== sheet && hasValuesBeside(sheet, sorted))
     workbook.report(
       "Only the selected columns were sorted. What stands beside them may belong to other rows now: undo if they should stay together.",
     );
 }
 
-/**
- * Whether the list goes on beside its sorted part, up to a column without even a heading. Formulas
- * are calculated anew from what stands in their rows, if each of these has one.
- */
-function leavesValuesBehind({ cells }: WorksheetModel, { start, end }: CellRectangle): boolean {
-  const columns = new Map<number, WorksheetCell[]>(); // without their headings
+/** Up to the next empty column. Formulas are calculated anew from what stands in their rows. */
+function hasValuesBeside({ cells }: WorksheetModel, { start, end }: CellRectangle): boolean {
+  const columns = new Map<number, boolean>(); // whether more than formulas stands there
   for (const [address, cell] of Object.entries(cells)) {
     const { row, col } = parseCellRef(address)!;
-    if (row < start.row - 1 || row > end.row || !hasContent(cell)) continue;
-    if (!columns.has(col)) columns.set(col, []);
-    if (row >= start.row) columns.get(col)!.push(cell);
+    if (row >= start.row && row <= end.row && hasContent(cell))
+      columns.set(col, columns.get(col) || !cell.formula);
   }
-  const goesOn = (from: number, step: 1 | -1) => {
-    for (let col = from; columns.has(col); col += step) {
-      const beside = columns.get(col)!;
-      const formulas = beside.filter(({ formula }) => formula).length;
-      if (beside.length > 0 && formulas <= end.row - start.row) return true;
-    }
-    return false;
-  };
-  return goesOn(start.col - 1, -1) || goesOn(end.col + 1, 1);
+  let [left, right] = [start.col - 1, end.col + 1];
+  while (columns.get(left) === false) left -= 1;
+  while (columns.get(right) === false) right += 1;
+  return columns.has(left) || columns.has(right);
 }
 
 // ── Print setup ──────────────────────────────────────────────────────────────

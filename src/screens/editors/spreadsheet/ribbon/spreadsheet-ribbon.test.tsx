@@ -224,14 +224,12 @@ test("who sorts only some columns of a list is told", async () => {
   expect(messages).toEqual([]);
   await act(() => workbook.selectRange("A1:A3"));
   await click("Sort Z–A");
-  await act(() => workbook.selectRange("A1:B4")); // no formula stands beside the last row
-  await click("Sort A–Z");
   await act(() => workbook.beginCellEdit("paid", "D2")); // behind the formulas
   await act(() => workbook.selectRange("A1:B3"));
-  await click("Sort Z–A");
-  await click("Sort Z–A"); // nothing is out of order then
+  await click("Sort A–Z");
+  await click("Sort A–Z"); // nothing moves then
   const told = expect.stringContaining("Only the selected columns were sorted.") as string;
-  expect(messages).toEqual([told, told, told]);
+  expect(messages).toEqual([told, told]);
 });
 
 test("both sorts keep the first row while it is a heading", async () => {
@@ -243,14 +241,6 @@ test("both sorts keep the first row while it is a heading", async () => {
   expect(workbook.sheet.cells).toEqual(column("b", "a", "c"));
   await click("First row is a heading", "Sort Z–A");
   expect(workbook.sheet.cells).toEqual(column("c", "b", "a"));
-});
-
-test("a list without a heading has none either when it is sorted again", async () => {
-  const cells = { A1: { value: "b" }, B1: { value: 1 }, A2: { value: "a" }, A3: { value: "c" } };
-  const { workbook, act, click, cell } = await open([{ cells }]);
-  await act(() => workbook.selectRange("A1:B3"));
-  await click("Data", "Sort A–Z", "Sort Z–A");
-  expect(cell("A3")).toEqual({ value: "a" });
 });
 
 test("the ribbon is drawn again only when it shows something else", async () => {
