@@ -9,7 +9,6 @@ import { sumOf } from "../../formula/values/sums";
 import type { PivotAggregate } from "../model/analysis";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../model/workbook-model";
 import { type RangeRows, rangeRows } from "./range-rows";
-import { rangeWithLinesBelow } from "./summarised-list";
 import { valueNames, valueText } from "./value-text";
 
 type PivotOptions = {
@@ -51,15 +50,13 @@ export function pivotSummary(
     `${aggregate} of ${nameOf(headings[valueField], 0, valueField)}`,
   ]);
   if (!isFreeSheetName(name, model)) throw new Error("Use a unique summary worksheet name.");
-  const source = { sheet: model.sheets[sheetIndex]!.name, ref, rowField, valueField, aggregate };
-  const isPart = rangeWithLinesBelow(model, source) !== ref;
   const summary: WorksheetModel = {
     name,
     cells,
     columnWidths: { A: 28, B: 22 },
     merges: [],
     freezeTopRow: true,
-    pivotSource: { ...source, ...(isPart && { isPart }) },
+    pivotSource: { sheet: model.sheets[sheetIndex]!.name, ref, rowField, valueField, aggregate },
   };
   return { ...model, sheets: [...model.sheets, summary] };
 }

@@ -1,6 +1,4 @@
 import { expect, test } from "vitest";
-import { pivotSummary } from "../analysis/pivot-summary";
-import type { WorksheetCell } from "../model/workbook-model";
 import type { WorkbookName } from "../model/workbook-name";
 import { frozen } from "../testing/frozen";
 import { sampleWorkbook } from "../testing/sample-workbook";
@@ -99,49 +97,9 @@ test("new tables take no name that reads as a reference", () => {
   );
 });
 
-const text = (value: string): WorksheetCell => ({ value, type: "text" });
-
-test.each<[string, string, Record<string, WorksheetCell>, number]>([
-  ["lines below it", "A1:B3", { A4: text("South"), B4: { value: 3 }, B5: { formula: "=2*2" } }, 10],
-  ["a total", "A1:B3", { A4: text("Total"), B4: { formula: "=SUM(B2:B3)" }, B5: { value: 9 } }, 3],
-  ["an empty row", "A1:B3", { B5: { value: 9 } }, 3],
-  [
-    "numbered lines",
-    "A1:B4",
-    { B4: { formula: "=MAX(B$2:B3)+1" }, B5: { formula: "=MAX(B$2:B4)+1" } },
-    10,
-  ],
-  ["a balance below it", "A1:B3", { A4: text("South"), B4: { formula: "=B3*2" } }, 7],
-  ["a note", "A1:B3", { A4: text("without VAT") }, 3],
-  ["lines below a part of it", "A1:B2", {}, 1],
-])("a summary is made again from the list with %s", (_, ref, below, total) => {
-  const cells = {
-    ...{ A1: text("Town"), B1: text("Sum"), A2: text("Rome"), B2: { value: 1 } },
-    ...{ A3: text("Oslo"), B3: { value: 2 } },
-  };
-  const list = (cells: Record<string, WorksheetCell>) => ({ name: "List", cells });
-  const made = pivotSummary({ kind: "workbook", sheets: [list(cells)] }, 0, ref);
-  const sheets = made.sheets.with(0, list({ ...cells, ...below }));
-  const again = refreshPivotSummary({ ...made, sheets }, 1).sheets[1]!;
-  expect(Object.values(again.cells).at(-1)!.value).toBe(total);
-});
-
-test("a summary that counts texts also gets the lines below", () => {
-  const line = (row: number, town: string, name: string) => ({
-    [`A${row}`]: text(town),
-    [`B${row}`]: text(name),
-  });
-  const cells = { ...line(1, "Town", "Name"), ...line(2, "Rome", "Ann") };
-  const list = { name: "List", cells };
-  const options = { aggregate: "count" as const };
-  const made = pivotSummary({ kind: "workbook", sheets: [list] }, 0, "A1:B2", options);
-  const longer = { ...list, cells: { ...cells, ...line(3, "Oslo", "Bob") } };
-  const again = refreshPivotSummary({ ...made, sheets: made.sheets.with(0, longer) }, 1);
-  expect(again.sheets[1]!.cells).toMatchObject({ A2: { value: "Oslo" }, B4: { value: 2 } });
-});
-
 test("a summary is made again from its source, and all beside it stays", () => {
-  const cells = { ...model.sheets[analysis]!.cells, B2: { value: 100 } };
+  const below = { A5: { value: "Total" }, B5: { value: 112 } }; // the range that was chosen
+  const cells = { ...model.sheets[analysis]!.cells, B2: { value: 100 }, ...below };
   const pivot = model.sheets[summary]!;
   const beside = { AA1: { value: "note" }, C9: { value: 1 } };
   const charts = [{ type: "bar" as const, name: "Totals", ref: "A1:B3" }];

@@ -19,7 +19,6 @@ export type PivotSource = {
   rowField: number; // columns of the range, counted from 0
   valueField: number;
   aggregate: PivotAggregate;
-  isPart?: true; // the list went on below the range that was chosen
 };
 
 export type PivotAggregate = "sum" | "count" | "average" | "min" | "max";

@@ -2,7 +2,6 @@
 
 import { reservedWorkbookName } from "../../../formula/identifiers";
 import { pivotSummary } from "../../analysis/pivot-summary";
-import { summarisedRange } from "../../analysis/summarised-list";
 import { checkChartValues, validateAnalysis } from "../../analysis/validate-analysis";
 import type { WorksheetChart, WorksheetTable } from "../../model/analysis";
 import type { WorkbookModel } from "../../model/workbook-model";
@@ -56,19 +55,17 @@ export function removeWorksheetChart(
   }));
 }
 
-/** Makes the summary in columns A and B again from the list as it is now. */
+/** Makes the summary in columns A and B again from the cells as they are now. */
 export function refreshPivotSummary(model: WorkbookModel, sheetIndex: number): WorkbookModel {
   const summary = model.sheets[sheetIndex];
   if (!summary?.pivotSource) throw new Error("Choose a worksheet.");
-  const { sheet, ref: _before, ...options } = summary.pivotSource;
+  const { sheet, ref, ...options } = summary.pivotSource;
   const others = { ...model, sheets: model.sheets.toSpliced(sheetIndex, 1) };
   const source = others.sheets.findIndex(({ name }) => name === sheet);
   if (source < 0)
     throw new Error("The source worksheet was removed. The saved summary is preserved.");
-  const ref = summarisedRange(model, summary.pivotSource);
   const { sheets } = pivotSummary(others, source, ref, { ...options, name: summary.name });
-  const { cells: made, pivotSource } = sheets.at(-1)!;
   const beside = Object.entries(summary.cells).filter(([address]) => !/^[AB][0-9]/.test(address));
-  const cells = { ...made, ...Object.fromEntries(beside) };
-  return withSheet(model, sheetIndex, () => ({ ...summary, cells, pivotSource: pivotSource! }));
+  const cells = { ...sheets.at(-1)!.cells, ...Object.fromEntries(beside) };
+  return withSheet(model, sheetIndex, () => ({ ...summary, cells }));
 }

@@ -7,7 +7,6 @@ import { NS } from "../../../core/office/office-xml";
 import type { FormulaValue } from "../../../formula/types";
 import { pivotSummary } from "../../analysis/pivot-summary";
 import { rangeRows, type RangeRows } from "../../analysis/range-rows";
-import { summarisedRange } from "../../analysis/summarised-list";
 import { valueNames, valueText } from "../../analysis/value-text";
 import type { PivotAggregate, PivotSource } from "../../model/analysis";
 import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
@@ -63,10 +62,9 @@ function sourceRows(model: WorkbookModel, sheetIndex: number) {
   if (!source || index < 0) throw new Error("Choose a summary with an available source worksheet.");
   if (!aggregates.includes(source.aggregate))
     throw new Error("Choose a supported summary calculation.");
-  const range = summarisedRange(model, source);
-  const nameOf = valueNames(model, index, range);
+  const nameOf = valueNames(model, index, source.ref);
   // Days, rates and TRUE are no texts, but have names.
-  const rows = rangeRows(model, index, range).map((row, at) =>
+  const rows = rangeRows(model, index, source.ref).map((row, at) =>
     row.map((value, column) => {
       if (at > 0 && column !== source.rowField) return value;
       const name = nameOf(value, at, column);

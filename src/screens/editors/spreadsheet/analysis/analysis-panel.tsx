@@ -83,16 +83,11 @@ function Tables() {
 
 function Summary() {
   const workbook = useOpenWorkbook();
-  const source = useWorkbook(({ sheet }) => sheet.pivotSource);
+  const isSummary = useWorkbook(({ sheet }) => sheet.pivotSource !== undefined);
   const isEnabled = useWorkbook(({ isStructureEditable }) => isStructureEditable);
-  if (!source) return null;
+  if (!isSummary) return null;
   return (
     <p>
-      {source.isPart && (
-        <span>
-          The rows below {source.sheet}!{source.ref} aren’t in this summary.
-        </span>
-      )}
       <button
         type="button"
         onClick={() => workbook.props.onExport("pivotxlsx", { sheetIndex: workbook.sheetIndex })}
