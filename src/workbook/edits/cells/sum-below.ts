@@ -1,8 +1,7 @@
-// Writes the sum of the selection into the cell below its first column. In a filtered list, it adds up
-// what is in sight.
+// Writes the sum of the selection into the cell below its first column.
 
-import { areaText, rangesOverlap } from "../../../formula/cell-area";
-import { cellName, dataRange, isOnGrid } from "../../../formula/cell-address";
+import { areaText } from "../../../formula/cell-area";
+import { cellName, isOnGrid } from "../../../formula/cell-address";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { type CellReader, rowPassesFilter } from "../../rules/filter";
 import { cellRange } from "../selection/cell-range";
@@ -29,10 +28,7 @@ export function sumBelow(
   const { note } = before ?? {};
   // A selection may be drawn from any corner. Formulas begin at the top left.
   const summed = range.count === 1 ? selection : areaText(range);
-  const { ref, columns = [] } = sheet.autoFilter ?? {};
-  const isFiltered = ref && columns.length > 0 && rangesOverlap(range, dataRange(ref));
-  const formula = isFiltered ? `=SUBTOTAL(109,${summed})` : `=SUM(${summed})`;
-  const sum = { ...formulaContent(formula, model), ...(note && { note }) };
+  const sum = { ...formulaContent(`=SUM(${summed})`, model), ...(note && { note }) };
   const changed = new Map([[address, sum]]);
   checkHiddenCells(sheet, changed);
   return withCells(model, sheetIndex, changed);
