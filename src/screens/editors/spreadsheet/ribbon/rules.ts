@@ -20,7 +20,7 @@ import type {
   WorksheetCell,
   WorksheetModel,
 } from "../../../../workbook/model/workbook-model";
-import { type CellReader, rowPassesFilter } from "../../../../workbook/rules/filter";
+import type { CellReader } from "../../../../workbook/rules/filter";
 import type { RibbonOption } from "../../ribbon/ribbon-fields";
 import type { OpenWorkbook, WorkbookEdit } from "../open-workbook";
 
@@ -99,10 +99,7 @@ export function insertLines(workbook: OpenWorkbook, axis: Axis, side: "before" |
     const { first, next } = selectedLines(selection, axis);
     const at = side === "before" ? first : next;
     const count = next - first;
-    const edited = insertDeleteCells(model, sheetIndex, { axis, kind: "insert", at, count });
-    if (axis === "row" && !rowPassesFilter(edited.sheets[sheetIndex]!, at, () => ""))
-      throw new Error("The filter would hide the new rows. Clear it first.");
-    return edited;
+    return insertDeleteCells(model, sheetIndex, { axis, kind: "insert", at, count });
   });
 }
 

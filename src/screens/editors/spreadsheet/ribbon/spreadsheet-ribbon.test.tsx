@@ -203,17 +203,6 @@ test("inserted rows go around the selection, whose first cell stays selected", a
   expect(cell("B1")).toEqual({ value: "a" });
 });
 
-test("rows that a filter would hide at once are not inserted", async () => {
-  const { workbook, act, click, messages } = await open([
-    { autoFilter: { ref: "A1:A9", columns: [{ column: 0, operator: "notBlank", values: [] }] } },
-  ]);
-  await act(() => workbook.selectCell("A9"));
-  await click("Insert", "Insert rows above");
-  expect(messages).toEqual(["The filter would hide the new rows. Clear it first."]);
-  await click("Insert rows below"); // beneath the list
-  expect(workbook.canUndo).toBe(true);
-});
-
 test("who sorts only some columns of a list is told", async () => {
   const cells = { A2: { value: "b" }, B2: { value: "b" }, A3: { value: "a" }, B3: { value: "a" } };
   const { workbook, act, click, messages } = await open([
