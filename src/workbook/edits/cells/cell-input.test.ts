@@ -235,11 +235,3 @@ test.each(["en-US", "de-DE", "sv-SE"])(
     );
   },
 );
-
-test.each(["A2", "B1"])("beside a month, Apr 26 is the month of that year: %s", (address) => {
-  const [sheet] = blankWorkbook().sheets;
-  const A1 = { value: 46082, type: "number", format: custom("mmm yy") } as const;
-  const model = { ...blankWorkbook(), sheets: [{ ...sheet!, cells: { A1 } }] };
-  const { cells } = enterCellText(model, 0, address, "Apr 26").sheets[0]!;
-  expect(cells[address]).toEqual({ ...A1, value: 46113 });
-});

@@ -1,11 +1,9 @@
 // Reads what is typed into a cell. A leading apostrophe makes anything a text.
 
-import { cellName, parseCellRef } from "../../../formula/cell-address";
 import { safeZezavavFormula } from "../../../functions/formula-policy";
 import type { CellFormat, WorkbookModel, WorksheetCell } from "../../model/workbook-model";
-import { formatFromCode, isPercentFormat } from "../../formats/number-format";
+import { isPercentFormat } from "../../formats/number-format";
 import { withEnteredCells, withUncheckedCells } from "./entered-cells";
-import { wholeDate } from "./short-date";
 import { typedFormat } from "./typed-format";
 import { type Typing, typedValue } from "./typed-value";
 import { emptiedCell } from "./with-cells";
@@ -72,19 +70,8 @@ export function withHalfTypedText(
 }
 
 function typedCell(model: WorkbookModel, sheetIndex: number, address: string, text: string) {
-  const { cells = {} } = model.sheets[sheetIndex] ?? {};
-  const before = cells[address];
-  const { row, col } = parseCellRef(address)!;
-  const surroundings = {
-    ...{ before, above: cells[cellName(row - 1, col)], heading: cells[cellName(row - 2, col)] },
-    left: cells[cellName(row, col - 1)],
-  };
-  const date = wholeDate(text, surroundings, model);
-  const format = date && { ...before?.format, ...formatFromCode(date.code) };
-  const typed = date
-    ? parseCellInput(date.text, { ...before, format }, model)
-    : handTypedCell(text, before, model);
-  return new Map([[address, typed]]);
+  const before = model.sheets[sheetIndex]?.cells[address];
+  return new Map([[address, handTypedCell(text, before, model)]]);
 }
 
 /** Nobody types the percent sign again where the cell shows it: 19 and 0.19 are both 19%. */
