@@ -190,29 +190,22 @@ test("copied cells keep their values, number formats and lines; a picture change
   expect(await editor.inputValue()).toBe(`50.00%\t"one\ntwo"\n1\t007`);
 });
 
-test("numbers that are pasted as texts say so where they aren't all that shows", async () => {
+test("Ctrl+Shift+V enters cells anew, as they show", async () => {
   const money = { numberFormat: "currency" } as const;
   const page = await browser.open(
     workbook({
       cells: {
         A1: { value: 12.5, type: "number", format: money },
         A2: { formula: "=1/3", value: "", format: money },
-        A3: { value: "0.5", type: "text" }, // entered anew, it becomes a number
       },
     }),
   );
-  const pasteAsText = async (from: string, to: string) => {
-    await cell(page, from).click();
-    await page.keyboard.press("Control+c");
-    await cell(page, to).click();
-    await page.keyboard.press("Control+Shift+v");
-    await page.evaluate(() => window.editorPage.flush!());
-    return page.evaluate(() => window.editorPage.messages.join());
-  };
-  expect(await pasteAsText("A1", "C1")).not.toMatch("only as they show");
-  expect(await pasteAsText("A3", "C3")).not.toMatch("only as they show");
-  expect(await pasteAsText("A2", "C2")).toMatch("only as they show");
-  expect(await stored(page)).toMatchObject({ C1: 12.5, C2: 0.33, C3: "0.5" });
+  await cell(page, "A1").click();
+  await cell(page, "A2").click({ modifiers: ["Shift"] });
+  await page.keyboard.press("Control+c");
+  await cell(page, "C1").click();
+  await page.keyboard.press("Control+Shift+v");
+  expect(await stored(page)).toMatchObject({ C1: 12.5, C2: 0.33 });
 });
 
 /** As other programs and clipboard managers give it, without our own types. */

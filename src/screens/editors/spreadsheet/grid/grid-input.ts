@@ -19,7 +19,6 @@ import type { OpenWorkbook } from "../open-workbook";
 import type { SheetValues } from "../values/sheet-values";
 import { cellsInPage, pageOfCells } from "./cells-in-page";
 import { withRoomForNumbers } from "./room-for-numbers";
-import { hidesNumbers, rememberShownText } from "./shown-numbers";
 
 /** For the grid element: `<div {...gridInput(workbook)}>`. */
 export function gridInput(workbook: OpenWorkbook) {
@@ -80,9 +79,7 @@ function copySelection(workbook: OpenWorkbook, event: ClipboardEvent) {
     // Of a workbook that can't be changed, cutting takes a copy.
     const cut = event.type === "cut" && isEditable ? cutSelectedCells(workbook) : undefined;
     if (!cut) forgetCutCells();
-    const text = clipboardText(texts);
-    rememberShownText(text, cells);
-    event.clipboardData.setData("text/plain", text);
+    event.clipboardData.setData("text/plain", clipboardText(texts));
     if (cells) event.clipboardData.setData(copiedCellsType, cells);
     if (cells) event.clipboardData.setData("text/html", pageOfCells(cells, texts));
     if (cut) event.clipboardData.setData(cutCellsType, cut);
@@ -121,10 +118,7 @@ function pasteClipboard(workbook: OpenWorkbook, event: ClipboardEvent) {
   pasteCopiedCells(workbook, text, cells).catch(() => {}); // it was reported
 }
 
-/**
- * Says when formulas were copied, whose results would look like formulas in their new place, and
- * when numbers come as others than they are.
- */
+/** Says when formulas were copied, whose results would look like formulas in their new place. */
 async function pasteCopiedCells(workbook: OpenWorkbook, text: string, cells = "") {
   const { firstCell } = workbook;
   const hasResults = readCopiedCells(cells)?.some((row) => row.some(({ isResult }) => isResult));
@@ -138,9 +132,5 @@ async function pasteCopiedCells(workbook: OpenWorkbook, text: string, cells = ""
   if (hasResults)
     workbook.report(
       "Formulas were pasted as their values. To continue a formula, use Fill selection on the Home tab.",
-    );
-  if (!cells && hidesNumbers(text))
-    workbook.report(
-      "Some numbers or dates were pasted only as they show. Ctrl+V pastes them exactly.",
     );
 }
