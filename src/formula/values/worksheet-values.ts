@@ -51,7 +51,7 @@ export function worksheetCoerceNumber(written: FormulaValue): number {
 }
 
 /** What functions such as ROUND read in a text, or NaN. */
-export function numberFromText(written: string): number {
+function numberFromText(written: string): number {
   let text = written.trim();
   const isPercentage = text.endsWith("%");
   if (isPercentage) text = text.slice(0, -1).trimEnd();

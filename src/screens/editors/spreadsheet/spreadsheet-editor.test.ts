@@ -495,6 +495,8 @@ test("a formula that can't be calculated says why, on the screen and to screen r
   await page.locator(".formula-bar").getByText(reason).waitFor();
   await cell(page, "A2").click();
   expect(await page.locator(".formula-bar").getByText(reason).count()).toBe(0);
+  await press(page, "=COUNT(C:C)", "Enter");
+  await page.locator(".formula-bar").getByText(`A2: ${reason}`).waitFor();
 });
 
 test("a column grows for a date that is typed there", async () => {

@@ -2,7 +2,6 @@
 
 import { useState } from "react";
 import { formatRange } from "../../../../workbook/edits/cells/format-range";
-import { americanCode } from "../../../../workbook/formats/american-code";
 import { formatCellValue } from "../../../../workbook/formats/format-cell-value";
 import {
   numberFormatCode,
@@ -43,12 +42,11 @@ const sampleNumber = 1234.567; // for cells without a value
 export function FormatCellsDialog({ cell, date1904, onApply, onClose }: FormatCellsDialogProps) {
   const [category, setCategory] = useState(cell.format.numberFormat ?? "general");
   const [customCode, setCustomCode] = useState(() => numberFormatCode(cell.format));
-  const isCustom = category === "custom";
-  const patch: NumberFormatFields = isCustom
-    ? { numberFormat: category, formatCode: customCode }
-    : { numberFormat: category };
+  const patch: NumberFormatFields =
+    category === "custom"
+      ? { numberFormat: category, formatCode: customCode }
+      : { numberFormat: category };
   const problem = problemOf(patch);
-  const meantCode = isCustom && americanCode(customCode);
 
   /** A custom code starts from the one of the category before. */
   function choose(category: NumberFormatCategory) {
@@ -96,9 +94,7 @@ export function FormatCellsDialog({ cell, date1904, onApply, onClose }: FormatCe
         </output>
       </div>
       <p className="field-hint">
-        {meantCode
-          ? `Codes are read as Americans write them. Write ${meantCode}.`
-          : "Formatting changes how a value appears. The stored value stays the same."}
+        Formatting changes how a value appears. The stored value stays the same.
       </p>
     </FormDialog>
   );

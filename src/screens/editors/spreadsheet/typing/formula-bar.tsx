@@ -7,8 +7,6 @@ import type { SheetValues } from "../values/sheet-values";
 import { AllowedValues } from "./allowed-values";
 import { CellText } from "./cell-editor";
 import { misreadDecimal } from "./decimal-signs";
-import { misreadFormat } from "./formats-in-formulas";
-import { misreadThousand } from "./thousands-in-formulas";
 
 export function FormulaBar() {
   const activeCell = useWorkbook((workbook) => workbook.activeCell);
@@ -27,10 +25,10 @@ export function FormulaBar() {
   );
 }
 
-/** Says why a formula can't be calculated, or what is missing in it. */
+/** Says why a formula can't be calculated, or which number in it was meant otherwise. */
 function Remark() {
   const shown = useWorkbook(({ cellEdit, values, activeCell, enteredCell }) => {
-    if (cellEdit) return remark(misreadNumber(cellEdit.text));
+    if (cellEdit) return remark(misreadDecimal(cellEdit.text));
     const ofEntry = enteredCell && saidOf(values, enteredCell);
     if (!ofEntry) return saidOf(values, activeCell);
     return { ...ofEntry, text: `${enteredCell}: ${ofEntry.text}` };
@@ -47,12 +45,7 @@ function Remark() {
 function saidOf(values: SheetValues, address: string) {
   const { formula = "" } = values.sheet.cells[address] ?? {};
   const refusal = values.refusal(address);
-  return remark(refusal || misreadNumber(formula), refusal !== "");
-}
-
-/** What an author who wrote it as in cells wouldn't expect; mostly the empty text. */
-function misreadNumber(formula: string): string {
-  return misreadDecimal(formula) || misreadThousand(formula) || misreadFormat(formula);
+  return remark(refusal || misreadDecimal(formula), refusal !== "");
 }
 
 function remark(text: string, isError = false) {
