@@ -84,8 +84,6 @@ export interface VbaHost {
   wordSelectionObject(): VbaOfficeObject | undefined;
   /** Takes in an object that the macro kept from an earlier run. */
   adopt(object: VbaOfficeObject): void;
-  /** Before a value becomes a date. Ends the run for a text of the file that may be two days. */
-  assertClearDay(value: VbaValue): void;
   /** The answer of Is. */
   same(one: VbaOfficeObject, other: VbaOfficeObject): boolean;
   /** The names of a callee's arguments, in order; nothing when it takes none by name. */

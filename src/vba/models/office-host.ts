@@ -48,8 +48,7 @@ export function officeHost(file: FileObjects): VbaHost {
     if (isMethod(target)) throw vbaFailure("This method needs to be called.");
     const found = find(target, name);
     const { member } = found ?? {};
-    if (member?.read && !(asCallee && member.call))
-      return run.writtenDays.noted(member.read(run, found!.target));
+    if (member?.read && !(asCallee && member.call)) return member.read(run, found!.target);
     if (member?.call) return method(found!.target, name);
     throw refusal(target, name, "read");
   }
@@ -59,8 +58,7 @@ export function officeHost(file: FileObjects): VbaHost {
     run.tick();
     if (isMethod(callee)) {
       const found = find(callee.target, callee.name);
-      if (found?.member.call)
-        return run.writtenDays.noted(found.member.call(run, found.target, args));
+      if (found?.member.call) return found.member.call(run, found.target, args);
       throw vbaFailure("Office method ", callee.name, " is not implemented.");
     }
     const kind = kindOf(callee);
@@ -96,7 +94,7 @@ export function officeHost(file: FileObjects): VbaHost {
       if (!isOfficeObject(value)) return value;
       if (isMethod(value)) return call(value, []);
       const kind = kindOf(value);
-      return kind?.value ? run.writtenDays.noted(kind.value(run, value)) : value;
+      return kind?.value ? kind.value(run, value) : value;
     },
     enumerate(value) {
       if (isVbaArray(value)) {
@@ -107,7 +105,6 @@ export function officeHost(file: FileObjects): VbaHost {
       if (!kind?.items) throw vbaFailure("This object cannot be enumerated yet.");
       return kind.items(run, value as VbaOfficeObject);
     },
-    assertClearDay: (value) => run.writtenDays.assertClear(value),
     same: (one, other) =>
       one === other || (one.kind === other.kind && (kindOf(one)?.isSame?.(one, other) ?? false)),
     wordSelectionObject: () => file.wordSelectionObject?.(),

@@ -4,7 +4,6 @@ import type { VbaOfficeObject } from "../host";
 import { vbaLimitError } from "../runtime/values/failures";
 import { wholeNumber } from "../runtime/values/numbers";
 import type { VbaValue } from "../runtime/values/vba-value";
-import { WrittenDays } from "./written-days";
 
 const mostEdits = 50_000;
 
@@ -17,7 +16,6 @@ export class OfficeRun {
     ["displayalerts", true],
     ["enableevents", true],
   ]);
-  readonly writtenDays = new WrittenDays();
   #changed = 0;
 
   constructor(

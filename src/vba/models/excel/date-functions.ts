@@ -62,9 +62,8 @@ export function dateFunction(
   const [least, most] = found.takes;
   if (args.length < least || args.length > most) throw new VbaError(450);
   const values = args.map((value) =>
-    isExcelObject(value, "range") ? run.writtenDays.noted(readValue(run, value, true)) : value,
+    isExcelObject(value, "range") ? readValue(run, value, true) : value,
   );
-  for (const value of values) run.writtenDays.assertClear(value);
   return found.compute(values, run.model.date1904 === true);
 }
 

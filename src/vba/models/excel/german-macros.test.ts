@@ -29,8 +29,6 @@ const model: WorkbookModel = {
         },
         A3: { value: 46_085, type: "number", format: { numberFormat: "date" } },
         A4: { value: 46_085.5, type: "number", format: custom("dd.mm.yyyy hh:mm") },
-        A5: { value: "due 05/01/2027", type: "text" },
-        A6: { value: "05.01.2027", type: "text" },
       },
     },
   ],
@@ -45,21 +43,6 @@ test.each([
   ['CDate(Range("A4").Text)', "13: Type mismatch"], // and not another day
 ])("%s is %s", (expression, expected) => {
   expect(outcome(`MsgBox ${expression}`, { model })).toBe(expected);
-});
-
-const otherDay = /^ends: To macros, 05\/01\/2027 is May 1 and not January 5\./;
-
-test.each([
-  ["CDate(Mid(text, 5))", otherDay],
-  ["WorksheetFunction.Weekday(Mid(text, 5))", otherDay],
-  ['DateDiff("d", Date, Split(text)(1))', otherDay],
-  ['CDate(Replace(Range("A6").Text, ".", "/"))', otherDay],
-  ["CDate(text)", /^$/], // no date, and no more than an error that the macro goes on after
-  ['CDate("5/1/2027")', /^5\/1\/2027$/], // the macro's own
-  ["CDate(CStr(#5/1/2027#))", /^5\/1\/2027$/],
-])("of a cell with 05/01/2027 as text, %s is no other day", (expression, expected) => {
-  const macro = `On Error Resume Next\ntext = Range("A5:A6").Value\ntext = text(1, 1)`;
-  expect(outcome(`${macro}\nMsgBox ${expression}`, { model })).toMatch(expected);
 });
 
 test("a macro copies what cells show as the same values", () => {

@@ -1,6 +1,6 @@
 // What a cell shows, for macros. They put it into letters and names of files, compare it, and cut the day
 // out of it, so a date reads as in the cell: 05.01.2027 begins with "05" in Germany. It is no text for
-// CDate, which takes 5/1/2027 for the first of May in every country: see `written-days`.
+// CDate, which takes 5/1/2027 for the first of May in every country: days are calculated with by their Value.
 //
 // Numbers have the signs that CDbl and Val read in every country. Where people write 1,5, they have none
 // between thousands, as 1,250 would be another number to the user and in the cells that get the text.

@@ -95,7 +95,6 @@ export function kindValue(
     case "boolean":
       return truth(value);
     case "date":
-      session.host.assertClearDay(value);
       return coerceDate(value);
   }
   if (zeros.has(kind) || !isObjectKind(session, kind)) return coerceNumeric(kind, value);

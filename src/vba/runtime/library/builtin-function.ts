@@ -92,12 +92,6 @@ export class BuiltinCall {
     return text(this.values[place]);
   }
 
-  /** What is to be read as a date. */
-  date(place: number): VbaValue {
-    this.session.host.assertClearDay(this.values[place]);
-    return this.values[place];
-  }
-
   /** Rounded, a half to the even number. */
   whole(place: number, otherwise?: number): number {
     if (otherwise !== undefined && !this.isGiven(place)) return otherwise;

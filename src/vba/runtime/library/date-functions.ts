@@ -34,10 +34,7 @@ function ofDate(read: (date: DateParts) => VbaValue): ValueFunction {
   return {
     takes: "date",
     positional: true,
-    compute: (call) => {
-      const date = call.date(0);
-      return isVbaNull(date) ? VBA_NULL : read(dateParts(date));
-    },
+    compute: ({ values: [date] }) => (isVbaNull(date) ? VBA_NULL : read(dateParts(date))),
   };
 }
 
@@ -68,7 +65,7 @@ export const dateFunctions: BuiltinTable = {
     compute: (call) => {
       const interval = call.text(0).toLowerCase();
       const options = [call.whole(2, 1), call.whole(3, 1)] as const;
-      const date = call.date(1);
+      const date = call.values[1];
       return isVbaNull(date) ? VBA_NULL : integer(datePart(interval, date, ...options));
     },
   },
@@ -77,7 +74,7 @@ export const dateFunctions: BuiltinTable = {
     compute: (call) => {
       const interval = call.text(0).toLowerCase();
       const options = [call.whole(3, 1), call.whole(4, 1)] as const;
-      const [from, to] = [call.date(1), call.date(2)];
+      const [, from, to] = call.values;
       if (isVbaNull(from) || isVbaNull(to)) return VBA_NULL;
       return coerceNumeric("long", dateDiff(interval, from, to, ...options));
     },
@@ -87,8 +84,7 @@ export const dateFunctions: BuiltinTable = {
     compute: (call) => {
       const interval = call.text(0).toLowerCase();
       const amount = call.whole(1);
-      const date = call.date(2);
-      return isVbaNull(date) ? VBA_NULL : dateAdd(interval, amount, date);
+      return isVbaNull(call.values[2]) ? VBA_NULL : dateAdd(interval, amount, call.values[2]);
     },
   },
   monthname: {
@@ -107,7 +103,7 @@ function isAbbreviated({ values }: BuiltinCall): boolean {
 }
 
 function weekday(call: BuiltinCall): VbaValue {
-  const date = call.date(0);
+  const date = call.values[0];
   if (isVbaNull(date)) return VBA_NULL;
   const first = call.whole(1, 1) || 1;
   if (first < 1 || first > 7) throw new VbaError(5);
