@@ -64,6 +64,12 @@ test.each([
     1,
   ],
   ['Doc.Content.Find.Execute "o", ReplaceWith:="", Replace:=2', "ne tw ne", 3],
+  // Every character stands for itself.
+  [
+    'Doc.Content.Find.Execute "two", ReplaceWith:="x^2", Replace:=2\nDoc.Content.Find.Execute "^2", ReplaceWith:="^p", Replace:=2',
+    "one x^p one",
+    2,
+  ],
   [
     'Set r = Doc.Content\nr.Find.Text = "one"\nWhile r.Find.Execute\nr.InsertAfter "!"\nr.Collapse 0\nWend',
     "one! two one!",
@@ -71,22 +77,6 @@ test.each([
   ],
 ])("%s", (statements, expected, changed) => {
   expect(replaced(statements)).toEqual([[expected], changed]);
-});
-
-test.each([
-  ["one ", "one^p", ["one", "two one"]],
-  [" two", "^t^l^^", ["one\t\n^ one"]],
-  ["^p", ".^p", ["one two one."]],
-  ["one^p", "", ["one two "]],
-])("%j becomes %j", (text, replacement, expected) => {
-  const source = `Doc.Content.Find.Execute "${text}", ReplaceWith:="${replacement}", Replace:=2`;
-  expect(replaced(source)[0]).toEqual(expected);
-});
-
-test("what a search can't look for isn't taken for text", () => {
-  const expected =
-    "ends: Word Find code ^# is not implemented yet. Write ^^ for the character itself.";
-  expect(outcome('ActiveDocument.Content.Find.Execute "No. ^#"', { model })).toBe(expected);
 });
 
 test("an ordinary replacement fits into the budget of a long document", () => {

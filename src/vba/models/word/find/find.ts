@@ -11,7 +11,6 @@ import { refusalOf } from "../word-failures";
 import { type TextRange, wordObject, type WordObject, type WordObjectKind } from "../word-object";
 import { textOf } from "../word-values";
 import { findWordLiteral, literalMatches } from "./find-literal";
-import { findText } from "./find-text";
 import { type FindOption, findOptionNames, setOption, usualOptions } from "./find-options";
 
 type Find = WordObject<"wordFind">;
@@ -103,9 +102,8 @@ function assertSupported({ options }: Find): void {
 function findNext(run: DocumentRun, find: Find): boolean {
   const { range, options, selectionWrapped } = find;
   const isSelection = range.kind === "wordSelection";
-  const search = { ...options, text: findText(options.text) };
   const { text } = run.story;
-  const found = findWordLiteral(text, range, search, { isSelection, selectionWrapped }, run.tick);
+  const found = findWordLiteral(text, range, options, { isSelection, selectionWrapped }, run.tick);
   find.selectionWrapped = found.selectionWrapped;
   if (found.hit) Object.assign(range, found.hit);
   return found.hit !== undefined;
@@ -115,23 +113,21 @@ function findNext(run: DocumentRun, find: Find): boolean {
 function replaceHits(run: DocumentRun, { range, options }: Find): boolean {
   const { text } = run.story;
   const { start, end } = boundsOf(run, range);
-  const { forward } = options;
+  const { replacewith = "", forward } = options;
   const isCursor = start === end;
   const searched = {
     start: isCursor && !forward ? 0 : start,
     end: isCursor && forward ? text.length : end,
   };
-  const query = { ...options, text: findText(options.text) };
-  const replacement = findText(options.replacewith ?? "");
-  const hits = [...literalMatches(text, query, searched, run.tick)];
+  const hits = [...literalMatches(text, options, searched, run.tick)];
   const next = forward ? hits[0] : hits.at(-1);
   if (!next) return false;
   if (options.replace === 1) {
     place(run, range, next.start, next.end);
-    replaceText(run, range, replacement);
+    replaceText(run, range, replacewith);
     return true;
   }
-  for (const hit of hits.reverse()) replaceSpan(run, hit, replacement);
+  for (const hit of hits.reverse()) replaceSpan(run, hit, replacewith);
   const growth = run.story.text.length - text.length;
   const cursor = forward ? start : start + growth;
   Object.assign(range, isCursor ? { start: cursor, end: cursor } : { start, end: end + growth });
