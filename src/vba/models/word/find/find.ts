@@ -109,17 +109,11 @@ function findNext(run: DocumentRun, find: Find): boolean {
   return found.hit !== undefined;
 }
 
-/** Inside the range. From a cursor on, it is the rest of the story, as for any search. */
 function replaceHits(run: DocumentRun, { range, options }: Find): boolean {
   const { text } = run.story;
   const { start, end } = boundsOf(run, range);
   const { replacewith = "", forward } = options;
-  const isCursor = start === end;
-  const searched = {
-    start: isCursor && !forward ? 0 : start,
-    end: isCursor && forward ? text.length : end,
-  };
-  const hits = [...literalMatches(text, options, searched, run.tick)];
+  const hits = [...literalMatches(text, options, { start, end }, run.tick)];
   const next = forward ? hits[0] : hits.at(-1);
   if (!next) return false;
   if (options.replace === 1) {
@@ -128,8 +122,6 @@ function replaceHits(run: DocumentRun, { range, options }: Find): boolean {
     return true;
   }
   for (const hit of hits.reverse()) replaceSpan(run, hit, replacewith);
-  const growth = run.story.text.length - text.length;
-  const cursor = forward ? start : start + growth;
-  Object.assign(range, isCursor ? { start: cursor, end: cursor } : { start, end: end + growth });
+  Object.assign(range, { start, end: end + run.story.text.length - text.length });
   return true;
 }
