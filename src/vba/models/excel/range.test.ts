@@ -112,9 +112,9 @@ test.each([
   [".Value = #12:00:00#", { value: 0.5, type: "number", format: { numberFormat: "time" } }],
   [".Value = CCur(1.45901)", { value: 1.459, type: "number" }],
   [".Value = CVErr(xlErrNA)", { value: "#N/A", type: "error" }],
-  // Texts are what they would be if somebody typed them.
-  ['.Value = "=A1"', { value: "", type: "text", formula: "=A1" }],
-  ['.Value = "== A1 =="', { value: "== A1 ==", type: "text" }],
+  ['.Value = "=A1"', { value: "=A1", type: "text" }],
+  ['.Value2 = "=A1"', { value: "=A1", type: "text" }],
+  // Other texts are what they would be if somebody typed them.
   ['.Value = "5"', { value: "5", type: "number" }],
   ['.Value2 = Split("a,5", ",")(1)', { value: "5", type: "number" }],
   ['.Value = "007"', { value: "007", type: "text" }],
@@ -127,10 +127,6 @@ test.each([
     '.NumberFormat = "@"\n.Value = "5"',
     { value: "5", type: "text", format: { numberFormat: "text" } },
   ],
-  [
-    '.NumberFormat = "@"\n.Value = "=A1"',
-    { value: "=A1", type: "text", format: { numberFormat: "text" } },
-  ],
   ['.FormulaR1C1 = "=R[1]C"', { value: "", type: "text", formula: "=C4" }],
   [".Value = 1\n.Value = Empty", {}],
   ['.Value = 1\n.Value = ""', {}],
@@ -141,7 +137,6 @@ test.each([
 
 test.each([
   ['.Formula = "=C2*$D$1+Two!A1"', "=C3*$D$1+Two!A2 =D3*$D$1+Two!B2"],
-  ['.Value = "=C2*$D$1+Two!A1"', "=C3*$D$1+Two!A2 =D3*$D$1+Two!B2"],
   ['.FormulaR1C1 = "=RC3"', "=$C3 =$C3"],
   // Each cell of an array says what it wants.
   ['.Formula = Array(Array("=A1", "=A1"), Array("=A1", "=A1"))', "=A1 =A1"],

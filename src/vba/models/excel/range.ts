@@ -42,7 +42,7 @@ export const rangeKind: ExcelObjectKind<"range"> = {
     },
     value2: {
       read: (run, range) => readValue(run, range, true),
-      write: (run, range, value) => writeCells(run, range, value, "value2"),
+      write: (run, range, value) => writeCells(run, range, value, "value"),
     },
     formula: {
       read: readFormula,

@@ -3,7 +3,6 @@
 
 import { cellName, dataRange, parseCellRef } from "../../../formula/cell-address";
 import { addresses, isWithin, rangesOverlap } from "../../../formula/cell-area";
-import { calculatedTree } from "../../../formula/formula-tree";
 import { r1c1ToA1 } from "../../../formula/rewriting/r1c1";
 import { relativeFormula } from "../../../formula/rewriting/relative-formula";
 import { parseCellInput } from "../../../workbook/edits/cells/cell-input";
@@ -23,7 +22,7 @@ import { cellWithText, withClearDates } from "./written-texts";
 
 const longestText = 100_000; // UTF-16 units
 
-type WrittenMember = "value" | "value2" | "formula" | "formulaR1c1";
+type WrittenMember = "value" | "formula" | "formulaR1c1";
 
 export function writeCells(
   run: WorkbookRun,
@@ -101,34 +100,17 @@ function newCell(
   if (isError) return { ...rest, value: content, type: "error" };
   if (typeof content !== "string")
     return { ...rest, value: content, type: typeof content as "number" | "boolean" };
-  const isText = format?.numberFormat === "text";
-  const isValue = member === "value" || member === "value2";
-  const formula = isText && isValue ? undefined : formulaOf(content, place, member);
-  if (formula !== undefined)
-    return { ...parseCellInput(withClearDates(formula), rest, model), type: "text" };
-  if (isText || content.startsWith("=")) return { ...rest, value: content, type: "text" };
-  return cellWithText(content, rest, model.date1904);
+  if (!content.startsWith("=")) return cellWithText(content, rest, model.date1904);
+  if (member === "value") return { ...rest, value: content, type: "text" };
+  const formula = formulaIn(place, content, member);
+  return { ...parseCellInput(withClearDates(formula), rest, model), type: "text" };
 }
 
-/** Texts that only begin like a formula, such as "== Sum ==", have always stayed texts in Value. */
-function formulaOf(text: string, place: Place, member: WrittenMember): string | undefined {
-  if (!text.startsWith("=")) return undefined;
-  const { address, writtenFor } = place;
-  if (member === "formulaR1c1") {
-    const { row, col } = parseCellRef(address)!;
-    return r1c1ToA1(text, row, col);
-  }
-  if (member !== "formula" && !isFormula(text)) return undefined;
-  return address === writtenFor ? text : relativeFormula(text, writtenFor, address);
-}
-
-function isFormula(text: string): boolean {
-  try {
-    calculatedTree(text);
-    return true;
-  } catch {
-    return false;
-  }
+function formulaIn({ address, writtenFor }: Place, text: string, member: WrittenMember): string {
+  if (member === "formula")
+    return address === writtenFor ? text : relativeFormula(text, writtenFor, address);
+  const { row, col } = parseCellRef(address)!;
+  return r1c1ToA1(text, row, col);
 }
 
 /** What a cell can hold; nothing for Empty. */
