@@ -10,7 +10,6 @@ import { rectangle } from "./cells";
 import { dateFunction } from "./date-functions";
 import { isExcelObject, type ExcelObject, type ExcelObjectKind } from "./excel-object";
 import type { WorkbookRun } from "./workbook-run";
-import { readsDates, withClearDate } from "./written-texts";
 
 type Functions = ExcelObject<"worksheetFunctions">;
 
@@ -26,10 +25,7 @@ export const worksheetFunctionKind: ExcelObjectKind<"worksheetFunctions"> = {
 
 function calculate(run: WorkbookRun, name: string, args: readonly VbaValue[]): VbaValue {
   if (name === "offset") throw new VbaError(438);
-  const isCondition = readsDates.test(name);
-  const texts = Array.from(args, (value) =>
-    argumentText(run, isCondition && typeof value === "string" ? withClearDate(value) : value),
-  );
+  const texts = Array.from(args, (value) => argumentText(run, value));
   const dated = dateFunction(run, name, args);
   if (dated !== undefined) return resultOf(dated, dated === "#NUM!");
   // "_" stands for the dot, which names of macros can't have.

@@ -18,7 +18,7 @@ import { columnCount, firstCell, rectangle, rowCount, visitedCells } from "./cel
 import type { RangeObject } from "./excel-object";
 import type { WorkbookRun } from "./workbook-run";
 import { writeWorksheetValue } from "./worksheet-value";
-import { cellWithText, withClearDates } from "./written-texts";
+import { cellWithText } from "./written-texts";
 
 const longestText = 100_000; // UTF-16 units
 
@@ -102,8 +102,7 @@ function newCell(
     return { ...rest, value: content, type: typeof content as "number" | "boolean" };
   if (!content.startsWith("=")) return cellWithText(content, rest, model.date1904);
   if (member === "value") return { ...rest, value: content, type: "text" };
-  const formula = formulaIn(place, content, member);
-  return { ...parseCellInput(withClearDates(formula), rest, model), type: "text" };
+  return { ...parseCellInput(formulaIn(place, content, member), rest, model), type: "text" };
 }
 
 function formulaIn({ address, writtenFor }: Place, text: string, member: WrittenMember): string {

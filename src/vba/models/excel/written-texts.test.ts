@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { spellingIn } from "../../../workbook/formats/local-spelling";
-import { cellWithText, withClearDates } from "./written-texts";
+import { cellWithText } from "./written-texts";
 
 function valuesIn(language: string, texts: readonly string[]) {
   const spelling = spellingIn(language);
@@ -28,18 +28,4 @@ test.each([
   ["fr-FR", ["2.500"], ["2.500"]],
 ])("in %s, %j are %j", (language, texts, values) => {
   expect(valuesIn(language, texts)).toEqual(values);
-});
-
-test.each([
-  ['=COUNTIF(A2:A8,">=5/6/2026")', '=COUNTIF(A2:A8,">=2026-05-06")'],
-  ['=SUMIFS(B:B,A:A,"5/6/2026 8:30")', '=SUMIFS(B:B,A:A,"2026-05-06 8:30")'],
-  ['=YEAR(DATEVALUE("5/6/2026"))', '=YEAR(DATEVALUE("2026-05-06"))'],
-  [
-    `=IF('5"'!A1="5/6/2026",COUNTIF(A2:A8,"5/6/2026"))`,
-    `=IF('5"'!A1="5/6/2026",COUNTIF(A2:A8,"2026-05-06"))`,
-  ],
-  ['=COUNTIF(A2:A8,"12/31/2026")', '=COUNTIF(A2:A8,"12/31/2026")'],
-  ['=IF(A1="5/6/2026","1/2/2026","""5/6/2026")', '=IF(A1="5/6/2026","1/2/2026","""5/6/2026")'],
-])("the dates in %s are those that the macro means", (formula, clear) => {
-  expect(withClearDates(formula)).toBe(clear);
 });
