@@ -12,7 +12,7 @@ const time =
 const measuredTime = /^(-?)(?:(\d{1,4}):(?=[0-5]\d:))?(\d{1,3}):([0-5]\d)([.,])(\d{1,3})$/;
 
 /** Of a map: 1:25,000 or 1:12.500. */
-export const scale = /^1:[1-5]\d[.,][05]00$/;
+const scale = /^1:[1-5]\d[.,][05]00$/;
 
 /** By a stopwatch, whose last numbers are always seconds. Many have a point, whatever people write. */
 export function writtenMeasuredTime(text: string, spelling?: Spelling): WrittenNumber | undefined {

@@ -38,7 +38,7 @@ test.each([
   ['CDbl(Range("A1").Text)', "12.5"],
   ['Val(Range("A1").Text) * 2', "25"],
   ['CDbl(Range("A2").Text)', "1250"],
-  ['Left(Range("A3").Text, 2) & Month(Range("A3").Value)', "043"],
+  ['CDate(Range("A3").Text)', "3/4/2026"],
   ['"Report " & Range("A4").Text', "Report 04.03.2026 12:00"],
   ['CDate(Range("A4").Text)', "13: Type mismatch"], // and not another day
 ])("%s is %s", (expression, expected) => {
@@ -51,4 +51,11 @@ Cells(row, 2).Value = Cells(row, 1).Text
 same = same & (Cells(row, 2).Value = Cells(row, 1).Value) & " "
 Next`;
   expect(outcome(`${copy}\nMsgBox same`, { model })).toBe("True True True True ");
+});
+
+test("a text that a macro writes is the number or date that it is in America", () => {
+  const statements = `Range("B1").Value = "1,250"
+Range("B2").Value = "1/2/2026"
+MsgBox Range("B1").Value & " " & Range("B2").Value`;
+  expect(outcome(statements, { model })).toBe("1250 1/2/2026");
 });

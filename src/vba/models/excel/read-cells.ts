@@ -1,6 +1,8 @@
 // What a range reads as: the value of its only cell, or a table of all.
 
 import { parseCellRef } from "../../../formula/cell-address";
+import { formatCellValue } from "../../../workbook/formats/format-cell-value";
+import { americanSpelling, localSpelling } from "../../../workbook/formats/local-spelling";
 import { isDateNumberFormat, numberFormatCode } from "../../../workbook/formats/number-format";
 import { a1ToR1c1 } from "../../../formula/rewriting/r1c1";
 import { isBlankCell } from "../../../calculation/cell-content";
@@ -11,7 +13,6 @@ import { formattedPart } from "./addressing";
 import { officeNumberFormatCode } from "./cell-formats";
 import { columnCount, rowCount, visitedCells } from "./cells";
 import type { RangeObject } from "./excel-object";
-import { textForMacros } from "./text-for-macros";
 import type { CalculateFormula, WorkbookRun } from "./workbook-run";
 import { readWorksheetValue } from "./worksheet-value";
 
@@ -41,6 +42,15 @@ export function readR1c1Formula(run: WorkbookRun, range: RangeObject): VbaValue 
   });
 }
 
+/**
+ * Macros read American numbers and dates in every country, so they get them. Where people write 1,5,
+ * nothing stands between thousands: 1,250 would be another number to them.
+ */
+const spelling = {
+  ...americanSpelling,
+  ...(localSpelling.decimalSign === "," && { groupSign: "" }),
+};
+
 /** The text that all cells show; Null when it isn't one. */
 export function readText(run: WorkbookRun, range: RangeObject): VbaValue {
   const date1904 = run.model.date1904 === true;
@@ -54,7 +64,7 @@ export function readText(run: WorkbookRun, range: RangeObject): VbaValue {
     if (common !== undefined && key !== common) return VBA_NULL;
     common = key;
     const type = cell?.formula ? undefined : cell?.type;
-    shown = textForMacros(value, format, { date1904, ...(type && { type }) });
+    shown = formatCellValue(value, format, { date1904, spelling, ...(type && { type }) });
   }
   return shown;
 }

@@ -9,6 +9,7 @@ import { parseCellInput } from "../../../workbook/edits/cells/cell-input";
 import { patchedFormat } from "../../../workbook/edits/cells/format-range";
 import { emptiedCell } from "../../../workbook/edits/cells/with-cells";
 import { withRenamedHeadings } from "../../../workbook/edits/tables/renamed-headings";
+import { americanSpelling } from "../../../workbook/formats/local-spelling";
 import type { CellFormat, CellValue, WorksheetCell } from "../../../workbook/model/workbook-model";
 import { arrayRows, type PlainRows } from "../../runtime/objects/vba-array";
 import { vbaFailure } from "../../runtime/values/failures";
@@ -18,7 +19,6 @@ import { columnCount, firstCell, rectangle, rowCount, visitedCells } from "./cel
 import type { RangeObject } from "./excel-object";
 import type { WorkbookRun } from "./workbook-run";
 import { writeWorksheetValue } from "./worksheet-value";
-import { cellWithText } from "./written-texts";
 
 const longestText = 100_000; // UTF-16 units
 
@@ -100,7 +100,9 @@ function newCell(
   if (isError) return { ...rest, value: content, type: "error" };
   if (typeof content !== "string")
     return { ...rest, value: content, type: typeof content as "number" | "boolean" };
-  if (!content.startsWith("=")) return cellWithText(content, rest, model.date1904);
+  // Texts mean what they mean to the macro, whoever runs it.
+  if (!content.startsWith("="))
+    return parseCellInput(content, rest, { date1904: model.date1904, spelling: americanSpelling });
   if (member === "value") return { ...rest, value: content, type: "text" };
   return { ...parseCellInput(formulaIn(place, content, member), rest, model), type: "text" };
 }
