@@ -78,7 +78,6 @@ const stored = {
   A8: { value: "", type: "number" }, // cleared
   A9: { value: "", formula: "=A7*2" },
   A10: { value: "", formula: "=1/0" },
-  A11: { value: "", formula: "=A5/100" },
   B1: { value: 60, format: date },
   B2: { value: "#CALC!", type: "error" },
   B3: { value: 25.5, format: { numberFormat: "custom", formatCode: '0.00" €"' } }, // as typed
@@ -95,7 +94,6 @@ test.each([
   ["A8", "Empty "],
   ["A9", "Double 14"],
   ["A10", "Error Error 2007"],
-  ["A11", "Double 0.0234567"], // shows like the amount, and keeps its digits
   [
     "B1",
     "ends: The fictitious Excel date 1900-02-29 cannot be represented as a VBA Date and is not supported.",

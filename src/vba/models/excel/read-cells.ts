@@ -3,7 +3,7 @@
 import { parseCellRef } from "../../../formula/cell-address";
 import { formatCellValue } from "../../../workbook/formats/format-cell-value";
 import { americanSpelling, localSpelling } from "../../../workbook/formats/local-spelling";
-import { isDateNumberFormat, numberFormatCode } from "../../../workbook/formats/number-format";
+import { numberFormatCode } from "../../../workbook/formats/number-format";
 import { a1ToR1c1 } from "../../../formula/rewriting/r1c1";
 import { isBlankCell } from "../../../calculation/cell-content";
 import type { CellValue, WorksheetCell } from "../../../workbook/model/workbook-model";
@@ -23,10 +23,7 @@ export function readValue(run: WorkbookRun, range: RangeObject, isPlain: boolean
   const contentOf = cellContents(run, range);
   return readEach(run, range, (cell, address) => {
     const { value, isError } = contentOf(cell, address);
-    // Money has four decimals for macros, so an amount that only looks like its neighbours is none.
-    const shown = run.formatOf(range.sheet, address, value);
-    const format = isDateNumberFormat(shown) ? shown : cell?.format;
-    return readWorksheetValue(value, isError, { format, date1904, isPlain });
+    return readWorksheetValue(value, isError, { format: cell?.format, date1904, isPlain });
   });
 }
 
@@ -59,7 +56,7 @@ export function readText(run: WorkbookRun, range: RangeObject): VbaValue {
   let shown = "";
   for (const [cell, address] of storedCells(run, range)) {
     const { value } = contentOf(cell, address);
-    const format = run.formatOf(range.sheet, address, value);
+    const format = cell?.format;
     const key = JSON.stringify([value ?? null, numberFormatCode(format)]);
     if (common !== undefined && key !== common) return VBA_NULL;
     common = key;
@@ -71,10 +68,8 @@ export function readText(run: WorkbookRun, range: RangeObject): VbaValue {
 
 export function readNumberFormat(run: WorkbookRun, range: RangeObject): VbaValue {
   let common: string | undefined;
-  const contentOf = cellContents(run, range);
-  for (const [cell, address] of storedCells(run, formattedPart(run, range))) {
-    const value = cell?.formula && contentOf(cell, address).value;
-    const code = officeNumberFormatCode(run.formatOf(range.sheet, address, value));
+  for (const [cell] of storedCells(run, formattedPart(run, range))) {
+    const code = officeNumberFormatCode(cell?.format);
     if (common !== undefined && code !== common) return VBA_NULL;
     common = code;
   }

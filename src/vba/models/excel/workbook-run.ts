@@ -5,9 +5,7 @@
 import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import { cellName } from "../../../formula/cell-address";
 import type { EvaluationResult, WorksheetEngine } from "../../../formula/types";
-import { ResultFormats } from "../../../workbook/look/result-formats";
 import type {
-  CellFormat,
   WorkbookModel,
   WorksheetCell,
   WorksheetModel,
@@ -30,7 +28,6 @@ export class WorkbookRun extends OfficeRun {
   /** Knows the values that were calculated since the last edit. */
   #engine: WorksheetEngine | undefined;
   #isVolatile = false; // one of its values was
-  #formats: ResultFormats | undefined; // since the last edit
 
   constructor(model: WorkbookModel, options: VbaHostOptions, start: Selected) {
     super("workbook", options.tick ?? (() => {}));
@@ -49,7 +46,7 @@ export class WorkbookRun extends OfficeRun {
   replaceModel(model: WorkbookModel): void {
     this.#followNames(model.namedRanges ?? []);
     this.#model = model;
-    this.#forgetResults();
+    this.#engine = undefined;
   }
 
   /** The one object of a name. */
@@ -107,18 +104,7 @@ export class WorkbookRun extends OfficeRun {
       this.changeSheet(index, { cells });
     }
     cells[address] = cell;
-    this.#forgetResults();
-  }
-
-  #forgetResults(): void {
     this.#engine = undefined;
-    this.#formats = undefined;
-  }
-
-  /** The look of a cell, with the number format by which it shows this value. */
-  formatOf(sheet: number, address: string, value: unknown): CellFormat | undefined {
-    this.#formats ??= new ResultFormats(this.#model);
-    return this.#formats.formatOf(this.#model.sheets[sheet]!, address, value);
   }
 
   /**
