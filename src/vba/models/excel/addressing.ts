@@ -2,8 +2,6 @@
 
 import { gridColumns, lastGridColumn } from "../../../core/model/cell-address";
 import { type CellRectangle, parseCellRef } from "../../../formula/cell-address";
-import { hasContent } from "../../../workbook/edits/cells/with-cells";
-import type { WorksheetCell } from "../../../workbook/model/workbook-model";
 import { namedReference } from "../../../workbook/names/named-reference";
 import { numericNumber } from "../../runtime/values/conversions";
 import { vbaFailure } from "../../runtime/values/failures";
@@ -111,22 +109,15 @@ function place(index: VbaValue): number {
 }
 
 export function usedRange(run: WorkbookRun, sheet: number): RangeObject {
-  // A whole row that is bold has nothing beside what stands in it.
-  const { start, end } = areaOf(run, sheet, (cell) => hasContent(cell) || cell.note !== undefined);
+  const { start, end } = storedArea(run, sheet);
   return makeRange(run, sheet, start, end);
 }
 
-/** Around the stored cells that count. */
-function areaOf(
-  run: WorkbookRun,
-  sheet: number,
-  counts: (cell: WorksheetCell) => boolean,
-): CellRectangle {
+/** Around all stored cells, also those that only have a format or a note. */
+function storedArea(run: WorkbookRun, sheet: number): CellRectangle {
   const start = { row: Infinity, col: Infinity };
   const end = { row: 0, col: 0 };
-  const { cells } = run.sheet(sheet)!;
-  for (const address in cells) {
-    if (!counts(cells[address]!)) continue;
+  for (const address in run.sheet(sheet)!.cells) {
     const { row, col } = parseCellRef(address)!;
     if (row < start.row) start.row = row;
     if (row > end.row) end.row = row;
@@ -144,8 +135,8 @@ const columnZ = 25;
  */
 export function formattedPart(run: WorkbookRun, range: RangeObject): RangeObject {
   if (columnCount(range) < gridColumns) return range;
-  const stored = areaOf(run, range.sheet, () => true);
-  return { ...range, lastCol: Math.max(stored.end.col, columnZ) };
+  const { end } = storedArea(run, range.sheet);
+  return { ...range, lastCol: Math.max(end.col, columnZ) };
 }
 
 // --- From a range ---------------------------------------------------------------

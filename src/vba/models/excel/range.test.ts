@@ -148,14 +148,12 @@ test("a number from a cell shows 15 digits, as any other does", () => {
   expect(outcome('MsgBox Range("A1") & " " & Range("A2") & " " & -0#', { model })).toBe("3.3 0 0");
 });
 
-test("what only has a look is in no use", () => {
-  const statements = `Range("B2").Value = 1
-Rows(1).Font.Bold = True
+test("the used range holds all stored cells, also those that only have a look", () => {
+  const statements = `MsgBox ActiveSheet.UsedRange.Address
+Range("B2").Value = 1
 Range("D9").Interior.Color = vbRed
-MsgBox ActiveSheet.UsedRange.Address
-Range("D3").Formula = "=B2"
 MsgBox ActiveSheet.UsedRange.Address`;
-  expect(outcome(statements, { model: book() })).toBe("$B$2\n$B$2:$D$3");
+  expect(outcome(statements, { model: book() })).toBe("$A$1\n$B$2:$D$9");
 });
 
 test("a name whose letters lie beyond the last column is no cell", () => {
