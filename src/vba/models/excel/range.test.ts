@@ -189,11 +189,6 @@ MsgBox Range("A1").Value & " " & Range("C1").Value`;
   expect(outcome(statements, { model: book() })).toBe(expected);
 });
 
-test("cells that a merged one covers stay empty", () => {
-  const { cells } = edited('Range("A1:C1").Value = "x"', book({}, { merges: ["A1:B1"] }));
-  expect(Object.keys(cells)).toEqual(["A1", "C1"]);
-});
-
 test("macros count and add up what people typed", () => {
   const typed = ["6/30/2024", "7/1/2024", "12/31/2024", "1,250.00", "16", "$12.50", "n/a", "15%"];
   const typing = { spelling: americanSpelling };

@@ -1,7 +1,7 @@
 // Puts values, formulas and formats into the cells of a range. All of it is checked before
 // the first cell changes.
 
-import { cellName, dataRange, parseCellRef } from "../../../formula/cell-address";
+import { dataRange, parseCellRef } from "../../../formula/cell-address";
 import { addresses, isWithin, rangesOverlap } from "../../../formula/cell-area";
 import { r1c1ToA1 } from "../../../formula/rewriting/r1c1";
 import { relativeFormula } from "../../../formula/rewriting/relative-formula";
@@ -34,13 +34,10 @@ export function writeCells(
   // One formula for all is that of the first cell, as in a fill.
   const writtenFor = isVbaArray(value) ? undefined : firstCell(range);
   const { cells } = run.sheet(range.sheet)!;
-  const covered = coveredCells(run, range);
   const prepared: [string, WorksheetCell][] = [];
-  let at = 0;
   for (const address of visitedCells(run, range)) {
-    const written = valueAt(at++);
-    if (covered.has(address)) continue;
     const place = { address, writtenFor: writtenFor ?? address };
+    const written = valueAt(prepared.length);
     prepared.push([address, newCell(run, cells[address], place, written, member)]);
   }
   followHeadings(run, range, () => {
@@ -62,21 +59,6 @@ function valuesOf(range: RangeObject, value: VbaValue): (at: number) => VbaValue
   if (rows.length !== rowCount(range) || !rows.every(isRow))
     throw vbaFailure("Array dimensions must match the target range.");
   return (at) => rows[Math.floor(at / width)]![at % width];
-}
-
-/** Cells behind a merged one stay empty: nobody would see them, but formulas count them. */
-function coveredCells(run: WorkbookRun, range: RangeObject): ReadonlySet<string> {
-  const covered = new Set<string>();
-  for (const merge of (run.sheet(range.sheet)!.merges ?? []).map(dataRange)) {
-    const { start, end } = merge;
-    const common = {
-      start: { row: Math.max(start.row, range.row), col: Math.max(start.col, range.col) },
-      end: { row: Math.min(end.row, range.lastRow), col: Math.min(end.col, range.lastCol) },
-    };
-    for (const address of addresses(common)) covered.add(address);
-    covered.delete(cellName(start.row, start.col));
-  }
-  return covered;
 }
 
 /** `writtenFor`: the cell in which a formula means what it says. */
