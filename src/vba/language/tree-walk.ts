@@ -29,24 +29,6 @@ export function* statementsIn(body: Body): Generator<Statement | Declaration> {
   }
 }
 
-/** Whether some statement of the body gives the variable of that name a value. */
-export function assigns(body: Body, name: string): boolean {
-  const isNamed = (node: Expression) => node.type === "name" && node.name === name;
-  for (const statement of statementsIn(body))
-    switch (statement.type) {
-      case "assign":
-        if (isNamed(statement.target)) return true;
-        break;
-      case "for":
-      case "each":
-        if (statement.variable === name) return true;
-        break;
-      case "redim":
-        if (statement.items.some(({ target }) => isNamed(target))) return true;
-    }
-  return false;
-}
-
 /** The expressions that stand in the statement itself, not in a nested body. */
 export function expressionsOf(
   statement: Statement | Declaration,

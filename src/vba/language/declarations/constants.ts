@@ -95,14 +95,9 @@ export function officeConstantModule(
   return library === "vba" ? vbaConstantModules.find((module) => module.name === name) : undefined;
 }
 
-/** Whether the name begins as the constants of the libraries do. */
-export function hasConstantPrefix(name: string): boolean {
-  return /^(vb|xl|wd|mso|rgb)/.test(name);
-}
-
 /** Whether the name is a constant with the prefix of a library, which nobody may assign. */
 export function officeConstantName(name: string): boolean {
-  return hasConstantPrefix(name) && constants.has(name);
+  return /^(wd|xl|vb)/.test(name) && constants.has(name);
 }
 
 /** The numbers of papers in Word. */

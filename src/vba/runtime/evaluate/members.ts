@@ -23,7 +23,7 @@ import { objectRequired, VbaError, vbaCompileError, vbaFailure } from "../values
 import { longNumber } from "../values/numbers";
 import { constantValue } from "./meaning";
 import { moduleMember } from "./module-members";
-import { autoProperty, intrinsicFunction, unknownConstant, type Use } from "./resolve";
+import { autoProperty, intrinsicFunction, type Use } from "./resolve";
 
 /** The member of a target that has been evaluated. */
 export function memberOf(
@@ -135,7 +135,7 @@ function officeLibraryMember(library: "word" | "excel", name: string): Evaluated
   if (member) return member;
   if (name.startsWith(library === "word" ? "wd" : "xl") && officeConstantName(name))
     return constantValue(name);
-  throw unknownConstant(name);
+  throw vbaCompileError(`Unknown or unsupported Office constant or enumeration ${name}`);
 }
 
 function vbaLibraryMember(

@@ -10,7 +10,7 @@ const failure = (run: () => unknown) => {
 };
 
 test("names that nothing declares are new variables, unless they are called", () => {
-  expect(shown("Debug.Print x = 0, constructor = Empty")).toEqual(["True True"]);
+  expect(shown("Debug.Print x = 0, constructor = Empty, wdFoo = 0")).toEqual(["True True True"]);
   expect(
     messagesOf("Sub Main()\nFill result\nDebug.Print result\nEnd Sub\nSub Fill(a)\na = 5\nEnd Sub"),
   ).toEqual(["5"]);
@@ -24,40 +24,6 @@ test("names that nothing declares are new variables, unless they are called", ()
   expect(failure(() => shown("Debug.Print Int(Rnd * 6)"))).toBe(
     "VBA line 2: VBA rnd is not implemented.",
   );
-});
-
-test.each(["xlFoo", "wdFoo", "vbFoo", "msoTrue", "rgbYellow"])(
-  "a constant that isn't known is no new variable: %s",
-  (name) => {
-    const refused = `VBA line 2: Unknown or unsupported Office constant or enumeration ${name.toLowerCase()}`;
-    expect(failure(() => shown(`Debug.Print ${name} = 0`))).toBe(refused);
-    expect(shown(`${name} = ${name} + 1\nDebug.Print ${name}`)).toEqual(["1"]);
-    expect(shown(`For Each ${name} In Array(4)\nDebug.Print ${name}\nNext`)).toEqual(["4"]);
-  },
-);
-
-test.each([
-  ["Fill rgbTotal", "5"],
-  ["Do While rgbTotal < 5\nPass to:=rgbTotal, times:=1\nLoop", "5"],
-  ["x = Pass(2, rgbTotal)", "5"],
-  ["x = Pass(2, (rgbTotal))", undefined], // a copy
-  ["Show rgbTotal", undefined],
-])("a variable named like a constant may get its value elsewhere: %s", (statement, value) => {
-  const source = `Sub Main()
-${statement}
-Debug.Print rgbTotal
-End Sub
-Sub Fill(a)
-a = 5
-End Sub
-Function Pass(times, to)
-Fill to
-End Function
-Sub Show(a)
-Debug.Print a
-End Sub`;
-  const refused = "VBA line 2: Unknown or unsupported Office constant or enumeration rgbtotal";
-  expect(failure(() => messagesOf(source).join())).toBe(value ?? refused);
 });
 
 test("a variable exists from the first line on, and Static ones stay", () => {

@@ -1,13 +1,11 @@
 // What a plain name in an expression gives when it is no variable.
 
-import { hasConstantPrefix } from "../../language/declarations/constants";
 import type { Evaluated } from "../references";
 import { builtinReference } from "../library/call-builtin";
 import type { SessionState, VbaFrame } from "../session-state";
-import { vbaCompileError, vbaFailure } from "../values/failures";
+import { vbaFailure } from "../values/failures";
 import type { VbaValue } from "../values/vba-value";
 import { declareImplicitly, enumMember, undeclared } from "./find-cell";
-import { givesValue } from "./given-values";
 import { invoke } from "./invoke";
 import { meaningOf, procedureReference } from "./meaning";
 
@@ -54,20 +52,8 @@ export function resolve(
     case "undeclared":
       if (use === "callee" || use === "statement" || module.definition.explicit)
         throw undeclared(name);
-      // Nobody gives it a value, so it is none of the macro's variables.
-      if (hasConstantPrefix(name) && !isOwnVariable(session, frame, name))
-        throw unknownConstant(name);
       return declareImplicitly(session, frame, name).get();
   }
-}
-
-function isOwnVariable({ names }: SessionState, { procedure }: VbaFrame, name: string): boolean {
-  return procedure !== undefined && givesValue(names, procedure, name);
-}
-
-/** To be thrown. */
-export function unknownConstant(name: string): Error {
-  return vbaCompileError(`Unknown or unsupported Office constant or enumeration ${name}`);
 }
 
 /** Code of a class is always about the instance itself, never about a view of it. */
