@@ -93,7 +93,6 @@ const noCounts = {
   steps: 0,
   calls: 0,
   currentLine: 0,
-  currentModule: "",
   instances: 0,
   classInitializers: 0,
   classTerminators: 0,
@@ -132,18 +131,15 @@ function run(
     runEntry(session, entry);
     return outcome(session);
   } catch (error) {
-    const place = placeOf(session);
+    const { currentLine } = session;
     close(session);
-    throw new Error(place + messageOf(error), { cause: error });
+    const message = messageOf(error);
+    throw new Error(currentLine ? `VBA line ${currentLine}: ${message}` : message, {
+      cause: error,
+    });
   } finally {
     session.busy = false;
   }
-}
-
-/** Where the macro stopped. The only module needs no name. */
-function placeOf({ currentLine, currentModule, modules }: SessionState): string {
-  if (currentLine === 0) return "";
-  return `VBA line ${currentLine}${modules.size > 1 ? ` of ${currentModule}` : ""}: `;
 }
 
 function messageOf(error: unknown): string {

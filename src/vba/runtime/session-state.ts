@@ -86,7 +86,6 @@ export type SessionState = {
   steps: number;
   calls: number; // nested
   currentLine: number;
-  currentModule: string;
   instances: number;
   classInitializers: number;
   classTerminators: number;

@@ -13,6 +13,6 @@ Failed: MsgBox Err.Number & ": " & Err.Description`;
   try {
     return shown(trapped, options).join("\n");
   } catch (error) {
-    return `ends: ${(error as Error).message.replace(/^VBA line \d+( of \w+)?: /, "")}`;
+    return `ends: ${(error as Error).message.replace(/^VBA line \d+: /, "")}`;
   }
 }

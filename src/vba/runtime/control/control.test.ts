@@ -106,8 +106,8 @@ test("a macro that stops says where, also after a call came back", () => {
   const modules = [{ name: "Sums", type: "standard" as const, source }];
   const stopped = (statement: string) => () =>
     messagesOf(`Sub Main()\n\n${statement}\nEnd Sub`, { modules });
-  expect(stopped("x = Two / 0")).toThrow("VBA line 3 of Module1: Division by zero");
-  expect(stopped("x = Zero")).toThrow("VBA line 5 of Sums: Division by zero");
+  expect(stopped("x = Two / 0")).toThrow("VBA line 3: Division by zero");
+  expect(stopped("x = Zero")).toThrow("VBA line 5: Division by zero");
 });
 
 test.each([

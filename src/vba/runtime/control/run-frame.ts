@@ -31,12 +31,10 @@ export function runFrame(session: SessionState, program: VbaProgram, frame: VbaF
   const registers = session.lifecycleEnabled && !session.activeFrames.has(frame);
   if (session.lifecycleEnabled) frame.control = control;
   if (registers) session.activeFrames.add(frame);
-  const { currentModule, currentLine } = session;
+  const { currentLine } = session;
   try {
     runInstructions(session, running);
-    // The caller goes on where it was.
-    session.currentModule = currentModule;
-    session.currentLine = currentLine;
+    session.currentLine = currentLine; // the caller goes on where it was
   } finally {
     running.locks.releaseAll();
     frame.control = undefined;
@@ -46,20 +44,15 @@ export function runFrame(session: SessionState, program: VbaProgram, frame: VbaF
 }
 
 function runInstructions(session: SessionState, running: Running): void {
-  const { frame, program } = running;
-  const { code } = program;
+  const { code } = running.program;
   let position = 0;
   let mayLeaveBlocks = false;
   while (position < code.length) {
     const instruction = code[position]!;
     tick(session);
-    if (instruction.line > 0) {
-      // Declarations have none.
-      session.currentLine = instruction.line;
-      session.currentModule = frame.module.definition.name;
-    }
+    if (instruction.line > 0) session.currentLine = instruction.line; // declarations have none
     if (mayLeaveBlocks) leaveBlocks(running, instruction);
-    openBlocks(frame, running.control, instruction.withIds);
+    openBlocks(running.frame, running.control, instruction.withIds);
     const next = step(session, running, instruction, position);
     mayLeaveBlocks =
       next !== position + 1 ? isElsewhere(instruction, code[next]) : endsBlock(instruction);

@@ -69,10 +69,10 @@ test("the nearest declaration wins", () => {
     ["Dear Other Ulm"],
   );
   expect(run("Sub Main()\nDebug.Print Other.secret\nEnd Sub")).toBe(
-    "VBA line 2 of Module1: Private module variable is not accessible.",
+    "VBA line 2: Private module variable is not accessible.",
   );
   expect(run("Sub Main()\nRed = 1\nEnd Sub")).toBe(
-    "VBA line 2 of Module1: A VBA enumeration constant cannot be changed.",
+    "VBA line 2: A VBA enumeration constant cannot be changed.",
   );
 });
 

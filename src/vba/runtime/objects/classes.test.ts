@@ -27,7 +27,7 @@ function outcome(main: string, rest = "", modules = [node]): unknown {
   try {
     return messagesOf(`Sub Main()\n${main}\nEnd Sub\n${rest}`, { modules });
   } catch (error) {
-    return (error as Error).message.replace(/^VBA line \d+( of \w+)?: /, "");
+    return (error as Error).message.replace(/^VBA line \d+: /, "");
   }
 }
 
