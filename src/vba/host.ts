@@ -75,9 +75,8 @@ export interface VbaHost {
   root(name: string): VbaOfficeObject | undefined;
   moduleObject(binding: VbaHostBinding): VbaOfficeObject;
   /** What a bare name means inside the module of this object; nothing when it is no member. */
-  moduleRoot(target: VbaOfficeObject, name: string, asCallee?: boolean): VbaValue;
-  /** `asCallee`: arguments follow, which the member may need or not. */
-  read(target: VbaValue, member: string, asCallee?: boolean): VbaValue;
+  moduleRoot(target: VbaOfficeObject, name: string): VbaValue;
+  read(target: VbaValue, member: string): VbaValue;
   write(target: VbaValue, member: string, value: VbaValue): void;
   /** Omitted arguments are absent from the list. */
   call(target: VbaValue, args: readonly VbaValue[]): VbaValue;

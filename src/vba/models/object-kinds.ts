@@ -7,10 +7,7 @@ import { VbaError } from "../runtime/values/failures";
 import type { VbaValue } from "../runtime/values/vba-value";
 import type { OfficeRun } from "./office-run";
 
-/**
- * A property has `read`, and `write` if macros may set it. A method has `call`. A property
- * with arguments that may all be left out has both.
- */
+/** A property has `read`, and `write` if macros may set it. A method has `call`. */
 export type Member<Run = OfficeRun, Target = VbaOfficeObject> = {
   read?(run: Run, target: Target): VbaValue;
   write?(run: Run, target: Target, value: VbaValue): void;

@@ -42,14 +42,13 @@ export function officeHost(file: FileObjects): VbaHost {
     return vbaFailure(`${target.kind}.`, name, ` ${ending}`);
   }
 
-  function read(target: VbaValue, name: string, asCallee = false): VbaValue {
+  function read(target: VbaValue, name: string): VbaValue {
     if (!isOfficeObject(target)) throw vbaFailure("Object required for ", name);
     run.tick();
     if (isMethod(target)) throw vbaFailure("This method needs to be called.");
     const found = find(target, name);
-    const { member } = found ?? {};
-    if (member?.read && !(asCallee && member.call)) return member.read(run, found!.target);
-    if (member?.call) return method(found!.target, name);
+    if (found?.member.read) return found.member.read(run, found.target);
+    if (found?.member.call) return method(found.target, name);
     throw refusal(target, name, "read");
   }
 
@@ -76,8 +75,8 @@ export function officeHost(file: FileObjects): VbaHost {
       if (!object) throw vbaFailure("Invalid VBA host object.");
       return object;
     },
-    moduleRoot: (target, name, asCallee) =>
-      kindOf(target)?.moduleMembers?.includes(name) ? read(target, name, asCallee) : undefined,
+    moduleRoot: (target, name) =>
+      kindOf(target)?.moduleMembers?.includes(name) ? read(target, name) : undefined,
     write(target, name, value) {
       if (!isOfficeObject(target)) throw vbaFailure("Object required for ", name);
       run.tick();

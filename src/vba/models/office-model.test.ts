@@ -55,7 +55,7 @@ test.each([
   ["MsgBox Worksheets(1).Name", "ends: Variable not defined: worksheets"],
   ["MsgBox ActiveWorkbook.Name", "5: This macro requires a spreadsheet."],
   ["MsgBox Application.Creator", "1297307460"],
-  ['Selection = "a"\nMsgBox ActiveDocument.Range.Text', "a\r"],
+  ['Selection = "a"\nMsgBox ActiveDocument.Content.Text', "a\r"],
 ])("in a document, %s: %s", (statements, expected) => {
   expect(outcome(statements, { model: document })).toBe(expected);
 });

@@ -55,7 +55,6 @@ test.each([
   ['Cells(1, "A")', "1004: Invalid worksheet range."],
   ['Range("A1").Resize(0)', "9: Resize dimensions must be positive."],
   ["Rows(0)", "1004: Application-defined or object-defined error"],
-  ['Range("A1").Address(False, False)', "ends: Address with arguments is not implemented."],
   ["Columns(1, 2)", "450: Wrong number of arguments"],
   ['Range("A1:A20001")', "ends: A macro can address up to 20,000 cells at once."],
   ["Columns(1)", "ends: A macro can address up to 20,000 cells at once."],

@@ -70,14 +70,7 @@ export const rangeKind: ExcelObjectKind<"range"> = {
     row: { read: (_run, { row }) => longNumber(row + 1) },
     column: { read: (_run, { col }) => longNumber(col + 1) },
     count: { read: (_run, range) => longNumber(cellCount(range)) },
-    address: {
-      read: (_run, range) => absoluteAddress(range),
-      call(_run, range, args) {
-        if (args.length > 0) throw vbaFailure("Address with arguments is not implemented.");
-        return absoluteAddress(range);
-      },
-      takes: ["rowabsolute", "columnabsolute", "referencestyle", "external", "relativeto"],
-    },
+    address: { read: (_run, range) => absoluteAddress(range) },
     name: { read: rangeName, write: setRangeName },
 
     cells: { call: rangeItem, takes: ["rowindex", "columnindex"] },

@@ -36,8 +36,13 @@ export const documentKind: WordObjectKind<"document"> = {
     pagesetup: { read: () => wordObject("wordPageSetup", {}) },
     ...unitsOfStory,
     range: {
-      read: (run) => rangeBetween(run, []),
-      call: (run, _document, args) => rangeBetween(run, args),
+      call(run, _document, [first, last]) {
+        const { length } = run.story.text;
+        const span = assertPositions(run, first ?? 0, last ?? length);
+        if (span.start === length)
+          throw new VbaError(4608, "Word range start is after the final paragraph.");
+        return makeRange(run, span);
+      },
       takes: ["start", "end"],
     },
   }),
@@ -56,14 +61,6 @@ export const documentKind: WordObjectKind<"document"> = {
     "creator",
   ],
 };
-
-function rangeBetween(run: DocumentRun, [first, last]: readonly VbaValue[]): VbaValue {
-  const { length } = run.story.text;
-  const span = assertPositions(run, first ?? 0, last ?? length);
-  if (span.start === length)
-    throw new VbaError(4608, "Word range start is after the final paragraph.");
-  return makeRange(run, span);
-}
 
 // --- Paragraphs -------------------------------------------------------------------
 

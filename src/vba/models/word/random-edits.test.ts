@@ -34,7 +34,7 @@ const edit = fc.record(
 function apply(host: VbaHost, { from, to, text, format }: Edit, story: string): string {
   const last = story.length - 1;
   const [start, end] = [Math.min(from, to, last), Math.min(Math.max(from, to), last)];
-  const range = host.call(host.read(host.root("activedocument"), "range", true), [start, end]);
+  const range = host.call(host.read(host.root("activedocument"), "range"), [start, end]);
   const inserted = format ? story.slice(start, end) : text.replaceAll("\r\n", "\r");
   const result = story.slice(0, start) + inserted + story.slice(end);
   const write = () => {

@@ -25,9 +25,6 @@ test.each([
   ["Doc.Paragraphs(1).Range.Delete", ["three\nfour", "five"]], // and no heading
   ['Doc.Paragraphs(3).Range.Text = ""', ["#One two", "three\nfour", ""]],
   ['Doc.Content.InsertAfter "Z"', ["#One two", "three\nfour", "fiveZ"]],
-  // Without brackets it is the whole text.
-  ['Doc.Range.InsertAfter "Z"', ["#One two", "three\nfour", "fiveZ"]],
-  ['Set all = Doc.Range\nall.Text = "Z"', ["#Z"]],
   ["Doc.Content.InsertParagraphAfter", ["#One two", "three\nfour", "five", ""]],
   ["Doc.Paragraphs(2).Range.InsertParagraphBefore", ["#One two", "", "three\nfour", "five"]],
   ['Selection.EndKey wdStory\nSelection.TypeText "!"', ["#One two", "three\nfour", "five!"]],

@@ -80,7 +80,7 @@ function nameTarget(
     const property = ownProperty(session, name, frame, set);
     if (property) return property;
     const host = session.hostModules.get(frame.module);
-    if (host && session.host.moduleRoot(host, name, true) !== undefined)
+    if (host && session.host.moduleRoot(host, name) !== undefined)
       return hostMemberBinding(session, host, name, frame, set, true);
     if (name === "err" && !set) return errTarget(session.err, "number");
     const selected = !set && !create && selections.has(name) && session.host.root(name);

@@ -47,8 +47,7 @@ function findMeaning(session: SessionState, module: VbaModule, name: string): Me
   const other = session.modules.get(name);
   if (other && session.hostModules.has(other)) return { kind: "hostModule", module: other };
   const host = session.hostModules.get(module);
-  if (host && session.host.moduleRoot(host, name, true) !== undefined)
-    return { kind: "hostMember" };
+  if (host && session.host.moduleRoot(host, name) !== undefined) return { kind: "hostMember" };
   if (session.host.root(name)) return { kind: "officeRoot" };
   return libraryMeaning(session, module, name);
 }

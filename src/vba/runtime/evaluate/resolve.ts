@@ -44,7 +44,7 @@ export function resolve(
     case "hostModule":
       return session.hostModules.get(meaning.module)!;
     case "hostMember":
-      return session.host.moduleRoot(session.hostModules.get(module)!, name, use === "callee");
+      return session.host.moduleRoot(session.hostModules.get(module)!, name);
     case "officeRoot":
       return session.host.root(name);
     case "intrinsic":

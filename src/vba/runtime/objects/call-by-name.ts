@@ -180,8 +180,7 @@ function officeMember(call: Call, object: VbaValue): VbaValue {
     hostMemberBinding(session, object, name, frame, mode === "set", false).set(value);
     return undefined;
   }
-  const use = args.length > 0 ? "callee" : "argument";
-  const member = readHostMember(session, object, name, frame, use, false);
+  const member = readHostMember(session, object, name, frame, "callee", false);
   if (mode === "get" && args.length === 0)
     return variantArgument(session, literal(member as VbaValue), frame);
   if (!isOfficeObject(member)) throw new VbaError(438);

@@ -95,8 +95,7 @@ export function readHostMember(
   early: boolean,
 ): Evaluated {
   const member = hostMember(session, object, name, frame, "get", early);
-  if (!member)
-    return codeName(session, object, name) ?? session.host.read(object, name, use === "callee");
+  if (!member) return codeName(session, object, name) ?? session.host.read(object, name);
   if (!("tag" in member)) return member.get();
   return autoProperty(session, member, frame, use);
 }
