@@ -23,8 +23,6 @@ export const comparedRange = "A function can't compare a range. Use COUNTIFS or 
 export const wholeLines = "Name the cells, such as A1:A500.";
 export const tooManyCells = "Name up to 100,000 cells, such as A1:A500.";
 export const severalWorksheets = "Name the cells of one worksheet, and add up the results.";
-export const unclearNumber =
-  'Write a plain number, or the date with DATE, as in ">"&DATE(2024,12,31).';
 export const deepFormula = "Put parts of this formula into cells of their own.";
 
 export function refuse(reason: string): never {

@@ -21,8 +21,7 @@ test.each([
   ['"="', 2],
   ['"<>"', 4],
   ['"#n/a"', 1],
-  ["NA()", "#N/A"], // a lookup without a hit
-  ["Paid", "#NAME?"],
+  ["NA()", 1],
   ['"<>#N/A"', 4],
   ['">#N/A"', 0],
   ["A4", 0], // a blank criterion is the number 0
@@ -64,52 +63,31 @@ test.each([
 /** Each amount as a number, and as the same text. */
 const written = {
   ...{ A1: 0.05, A2: "5%", A3: 12, A4: "$12.00", A5: 1250, A6: "1,250.00" },
-  ...{ A7: 45322, A8: "1/31/2024", B1: "5/6/2024", B2: "7/6/2024" },
-  ...{ C1: "Length", C2: 5, C3: 1500, C4: "12-B", C5: 45322 },
-  ...{ D1: "Due", D2: 45322, D3: '=""', D4: '=""', D5: '=""' },
-  ...{ E1: "1.2.10", E2: "1.10.12", E3: "2.1.11" },
+  ...{ A7: 45322, A8: "1/31/2024", A9: 0.75, A10: "18:00" },
+  ...{ B1: "12-10-2025", B2: "13-10-2025", B3: "12-10-2025", B4: 7 },
+  ...{ C1: "Item 6", C2: "Item 4", C3: 5, C4: 7 },
 };
 
-const unclear = 'Write a plain number, or the date with DATE, as in ">"&DATE(2024,12,31).';
-
 test.each([
-  ["A1:A8,5%", 2],
-  ["A1:A8,<>5%", 6],
-  ["A1:A8,>5%", 3],
-  ["A1:A8,>=$12.00", 3],
-  ["A1:A8,<1,250.00", 2],
-  ["A1:A8,<12,50", 2],
-  ["A1:A8,>%5", 3],
-  ["A1:A8,1/31/2024", 2],
-  ["A1:A8,>30.1.24", 1],
-  ["A1:A8,>2024.01.30", 1],
-  ["A1:A8,>30 Ocak 2024", 1],
-  ["A1:A8,31 de janeiro de 2024", 1],
-  ["A1:A8,2024年1月31日", 1],
-  ["A1:A8,>30 בינואר 2024", 1],
-  ["A1:A8,>=1/1/2024", 1],
-  ["A1:A8,>2024-01-31", 0],
-  ["B1:B2,5/6/2024", 1], // a text among texts
-  ["A1:B2,5/6/2024", unclear],
-  ["A1:A8,>5/6/2024", unclear],
-  ["A1:A8,>5. listopada 2024", unclear], // in October or in November
-  ["C1:C5,>10 m", unclear], // and not the heading alone
-  ["C1:C5,>令和6年1月30日", unclear],
-  ["C1:C5,>Height", 1],
-  ["C1:C5,>=12-B", 2], // the rank of a code
-  ["A1:B8,>10 m", 3], // mostly texts
-  ["D1:D5,<1.2.24", 1], // a list that isn't full yet
-  ["D1:D5,<10 m", unclear],
-  ["E1:E3,<2.1.11", 2], // the rank of a chapter
+  ["A1:A10,5%", 2],
+  ["A1:A10,<>5%", 8],
+  ["A1:A10,>5%", 4],
+  ["A1:A10,>=$12.00", 3],
+  ["A1:A10,<1,250.00", 3],
+  ["A1:A10,1/31/2024", 2],
+  ["A1:A10,>=1/31/24", 1],
+  ["A1:A10,>2024-01-30", 1],
+  ["A1:A10,>2024-01-31", 0],
+  ["A1:A10,>=1/30/2024 6:00 PM", 1],
+  ["A1:A10,18:00", 2],
+  ["A1:A10,<6:00 PM", 1],
+  ["A1:A10,>31/1/2024", 1], // no day, but a text as "5%" is
+  ["B1:B4,12-10-2025", 2],
+  ["C1:C4,>Item 5", 1],
 ])("COUNTIF(%s) of written amounts is %j", (args, expected) => {
-  const { sheets } = smallWorkbook({ Sheet1: written });
   const [cells, ...criterion] = args.split(",");
   const formula = `=COUNTIF(${cells},"${criterion.join()}")`;
-  const { value, refusal } = createWorksheetEngine({ sheets }, "Sheet1").evaluateResult(
-    formula,
-    "Z1",
-  );
-  expect(refusal?.reason ?? value).toBe(expected);
+  expect(calculated(formula, { Sheet1: written })).toBe(expected);
 });
 
 const sales = {

@@ -1,5 +1,6 @@
 // What COUNTIF and its relatives look for, such as 5, ">=5", "<>" or "b*". Looking for
-// "5" finds the number and the text, but only numbers can be above or below it.
+// "5" finds the number and the text, but only numbers can be above or below it. Cells hold
+// typed amounts and days as numbers, which conditions such as ">50%" find as well.
 
 import type { CalculationBudget } from "../../formula/calculation-budget";
 import type {
@@ -15,16 +16,13 @@ import { worksheetErrorCode } from "../../formula/values/worksheet-error-codes";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { isSameNumber } from "../../formula/values/same-number";
 import { holdsFor, orderOfKind, textKey } from "../../formula/values/value-order";
-import { decimalNumber, singleValue } from "../../formula/values/worksheet-values";
-import { refuse, unclearNumber } from "../../formula/refusal";
+import { decimalNumber, numberFromText, singleValue } from "../../formula/values/worksheet-values";
 import { isLogicalText } from "../arguments/logical";
 import { worksheetScalarOperand } from "../arguments/operands";
 import { type Limit, numbers, type Scale, stepsToCompare, texts } from "../arguments/sorted-cells";
+import { americanMoment } from "../dates/american-moment";
 import { placesOf } from "../lookup/value-places";
-import { dayInAnyLanguage } from "../text/months-of-languages";
 import { isPattern, patternTokens, placesMatching, worksheetWildcard } from "../text/wildcards";
-import { writtenNumber } from "../text/written-values";
-import { totalsOf } from "./totals";
 
 /** Whether the cell at this place meets a condition. */
 type PlaceTest = (place: number) => boolean;
@@ -44,11 +42,10 @@ export type Criterion = {
 /** Reads a criterion for these cells from an argument. */
 export function criterion(engine: FunctionEngine, cells: CellList, argument: Argument): Criterion {
   const { error, blank, value } = worksheetScalarOperand(engine, argument);
-  // A word without quotes, or a lookup without a hit. Whoever looks for errors asks for "#N/A".
-  if (error) failWith(error);
-  const { sign, wanted } = condition(blank ? 0 : value);
+  if (error === "#REF!") failWith(error); // the cell with the condition was deleted
+  const { sign, wanted } = condition(error ?? (blank ? 0 : value));
   const key = JSON.stringify([sign, wanted]);
-  const number = typeof wanted === "string" ? meantNumber(engine, cells, sign, wanted) : undefined;
+  const number = typeof wanted === "string" ? numberIn(wanted, engine.date1904) : undefined;
   if (isOrder(sign)) return { key, ...rangeOf(cells, sign, number ?? wanted) };
 
   const steps = stepsForValue;
@@ -91,32 +88,10 @@ function isOrder(sign: ComparisonSign): boolean {
   return sign !== "=" && sign !== "<>";
 }
 
-/** Cells hold an amount such as "5%" as the number or as the same text. */
-function meantNumber(
-  engine: FunctionEngine,
-  cells: CellList,
-  sign: ComparisonSign,
-  wanted: string,
-): number | undefined {
-  if (!/\p{Nd}/u.test(wanted)) return undefined;
-  const { date1904 } = engine;
-  const written = writtenNumber(wanted, date1904);
-  if (typeof written === "object") return written.number;
-  if (totalsOf(cells).numbers === 0) {
-    const isRanked = !written && placesOf(cells, wanted).length > 0; // such as 1.2.10 among chapters
-    if (isRanked || !isOrder(sign)) return undefined;
-  }
-  const day = written ?? dayInAnyLanguage(wanted, date1904);
-  if (typeof day === "object") return day.number;
-  const isUnclear = day || (isOrder(sign) && isAskedOfNumbers(cells, wanted));
-  return isUnclear ? refuse(unclearNumber) : undefined;
-}
-
-/** Only their heading would be above "10 kg". Codes are ranked by conditions with their own text. */
-function isAskedOfNumbers(cells: CellList, wanted: string): boolean {
-  const { numbers, blanks } = totalsOf(cells);
-  const isMostlyNumbers = numbers > 0 && numbers >= (cells.count - blanks) / 2;
-  return isMostlyNumbers && placesOf(cells, wanted).length === 0;
+/** Written the American way in every country, so that a formula finds the same everywhere. */
+function numberIn(text: string, date1904: boolean): number | undefined {
+  const amount = numberFromText(text);
+  return Number.isFinite(amount) ? amount : americanMoment(text.trim(), date1904);
 }
 
 type Condition = { sign: ComparisonSign; wanted: ScalarValue };
