@@ -26,12 +26,12 @@ test.each([
   ["0.30000000000001=0.3", false],
   ["1/83000000=0", false],
   ['"x"*1<>5', "#NUM!"], // no number, and so neither equal nor unequal
-  ['B1<"B"', true],
+  ['B1>"Z"', true], // in every language
   ['"a"="ä"', false],
   ['"a"<"ä"', true],
   ["B4<B5", true], // digits in texts are characters
-  ['COUNTIF(B1:B5,"<M")', 3],
-  ['COUNTIF(B1:B5,">=mai")', 2],
+  ['COUNTIF(B1:B5,"<M")', 2],
+  ['COUNTIF(B1:B5,">=mai")', 3],
 ])("%s is %j", (formula, expected) => {
   expect(calculated(`=${formula}`, { Sheet1: cells })).toBe(expected);
 });

@@ -1,7 +1,6 @@
 // The order of numbers and of texts: below, at or above 0 as the first is less than, equal to or
-// greater than the second. Formulas, conditions, lookups and the sort of rows have it in common.
+// greater than the second. Formulas, conditions and lookups have it in common.
 
-import { userLanguage } from "../../core/model/user-language";
 import type { ComparisonSign, ScalarValue } from "../types";
 import { isSameNumber } from "./same-number";
 
@@ -15,9 +14,6 @@ export function numberOrder(one: number, other: number): number {
   return isSameNumber(one, other) ? 0 : one - other;
 }
 
-/** Ä stands beside A, or where else the user's language has it. */
-const letters = new Intl.Collator(userLanguage, { sensitivity: "accent" });
-
 /**
  * The same for equal texts, which differ in nothing but letter case. Greek has two small letters
  * for its Σ. Holds no capital letter.
@@ -27,17 +23,15 @@ export function textKey(text: string): string {
   return small.includes("ς") ? small.replaceAll("ς", "σ") : small;
 }
 
-/** Letter case doesn't matter. Digits are characters: "10" stands before "9". */
+/**
+ * The same on every computer, or a formula would change its value with the language: Ä stands
+ * behind Z. Letter case doesn't matter. Digits are characters: "10" stands before "9".
+ */
 export function textOrder(one: string, other: string): number {
   const [first, second] = [textKey(one), textKey(other)];
   if (first === second) return 0;
-  // A collator passes over some characters, which make two texts all the same.
-  return letters.compare(first, second) || (first < second ? -1 : 1);
+  return first < second ? -1 : 1;
 }
-
-/** The order in which people want rows: "Part 9" before "Part 10", and É as it comes beside e. */
-export const sortingOrder = new Intl.Collator(userLanguage, { sensitivity: "base", numeric: true })
-  .compare;
 
 /** Whether a comparison holds for two values of this order. */
 export const holdsFor: Readonly<Record<ComparisonSign, (order: number) => boolean>> = {

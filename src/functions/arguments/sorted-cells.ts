@@ -44,9 +44,9 @@ export type FoundPlaces = {
 
 type SortedCells = { places: Int32Array; keys: Key[]; question: string };
 
-/** Texts are compared as the user's language has them. */
+/** Texts are compared without their letter case. */
 export function stepsToCompare(key: Key): number {
-  return typeof key === "number" ? 2 : 16;
+  return typeof key === "number" ? 2 : 8;
 }
 
 function chargeLooks({ calculationBudget }: FunctionEngine, looks: number, key: Key): void {

@@ -141,8 +141,6 @@ const sorted = {
 test.each([
   ...sorted.names.map((name, at) => ["names", `"${name.toLowerCase()}"`, at + 1] as const),
   ["names", '"Anna"', "#N/A"],
-  ["names", '"Azur"', 1], // Ä stands beside A
-  ["names", '"Peter"', 3],
   ...sorted.parts.map((part, at) => ["parts", `"${part}"`, at + 1] as const),
   ["amounts", "0.1+0.2", 3],
   ["amounts", "1-0.3", 4],

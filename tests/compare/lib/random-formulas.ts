@@ -1,7 +1,7 @@
 // Worksheets as people make them, by chance: a list of sales with dates, money, texts and gaps,
 // and formulas of any kind over it. The same seed gives the same worksheet.
 
-import { sortingOrder } from "../../../src/formula/values/value-order";
+import { sortingOrder } from "../../../src/workbook/edits/cells/sort-range";
 
 export type Chance = (below: number) => number;
 

@@ -2,6 +2,7 @@
 // a row without a value in that column counts as the smallest.
 
 import { holdsNumber } from "../../../calculation/cell-content";
+import { userLanguage } from "../../../core/model/user-language";
 import { areaText, isWithin } from "../../../formula/cell-area";
 import {
   type CellPosition,
@@ -10,7 +11,6 @@ import {
   dataRange,
   parseCellRef,
 } from "../../../formula/cell-address";
-import { sortingOrder } from "../../../formula/values/value-order";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { withChanges } from "../../model/with-changes";
 import { cellRange } from "../selection/cell-range";
@@ -100,6 +100,13 @@ function sortedRows(rows: Row[], { start, end }: CellRectangle, descending: bool
   });
   return [...ordered, ...blank];
 }
+
+/**
+ * The order in which people want rows: "Part 9" before "Part 10", and Ä beside A, or where else the
+ * user's language has it.
+ */
+export const sortingOrder = new Intl.Collator(userLanguage, { sensitivity: "base", numeric: true })
+  .compare;
 
 function compareCells(one: WorksheetCell, other: WorksheetCell): number {
   return holdsNumber(one) && holdsNumber(other)
