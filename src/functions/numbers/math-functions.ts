@@ -1,6 +1,5 @@
 // ROUND, MOD, POWER and other functions of one or two plain numbers.
 
-import { isSameNumber } from "../../formula/values/same-number";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { finiteResult } from "../../formula/values/worksheet-values";
 import { worksheetNumberArgument } from "../arguments/operands";
@@ -25,7 +24,7 @@ const mathFunctions = new Map<string, MathFunction>([
   ["SIGN", { takes: 1, compute: Math.sign }],
   ["ABS", { takes: 1, compute: Math.abs }],
   ["SQRT", { takes: 1, compute: (number) => (number < 0 ? failWith("#NUM!") : Math.sqrt(number)) }],
-  ["INT", { takes: 1, compute: wholeNumber }],
+  ["INT", { takes: 1, compute: Math.floor }],
   ["EVEN", { takes: 1, compute: (number) => awayFromZero(number, 0) }],
   ["ODD", { takes: 1, compute: (number) => awayFromZero(number, 1) }],
   ["RAND", { takes: 0, compute: Math.random, ...forMacros }],
@@ -55,22 +54,12 @@ function floor(number: number, significance: number): number {
 
 function multiples(number: number, significance: number): number {
   if (number > 0 && significance < 0) failWith("#NUM!");
-  return shown(number / significance);
-}
-
-function wholeNumber(number: number): number {
-  return Number.isInteger(number) ? number : Math.floor(shown(number));
-}
-
-/** The digits that people see: 0.3 is three times 0.1, and (0.1+0.7)*10 is 8. */
-function shown(number: number): number {
-  return Number(number.toPrecision(15));
+  return Number((number / significance).toPrecision(15)); // 0.3 is three times 0.1
 }
 
 /** Takes the sign of the divisor, where JavaScript's % takes the number's. */
 function remainder(number: number, divisor: number): number {
   if (divisor === 0) failWith("#DIV/0!");
-  if (isSameNumber(number, Math.round(number / divisor) * divisor)) return 0;
   const rest = number % divisor;
   return rest === 0 || rest < 0 === divisor < 0 ? rest : rest + divisor;
 }
