@@ -17,7 +17,7 @@ test.each([
   ['TEXT(TRUE,"0.00")', "TRUE"],
   ['TEXT(" 1,200 ","0.00")', "1200.00"],
   ['TEXT(1234.567,"#,##0.00")', "1,234.57"],
-  ["TEXT(5.4,A1)", ""], // a blank cell is the format 0
+  ["TEXT(5.4,A1)", "5"], // a blank cell is the format 0
   ["TEXT(5.4,0.00)", "5"],
   ['TEXT(5,"")', ""],
   ['TEXT(A1:A2,"0")', "#ERROR!"],

@@ -1,19 +1,13 @@
 // VALUE and TEXT: the number that a text means, and the text that a cell would show.
 
 import { passSignals } from "../../formula/calculation-signals";
-import { isGiven } from "../../formula/types";
 import type { Argument, FormulaValue, FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { worksheetCoerceNumber, worksheetText } from "../../formula/values/worksheet-values";
 import { formatExcelCode } from "../../workbook/formats/format-excel-code";
 import { outsideCalendar } from "../../workbook/formats/number-formatter";
 import { longestFormatCode } from "../../workbook/formats/validate-number-format-code";
-import {
-  handedValue,
-  operandValue,
-  worksheetScalarOperand,
-  worksheetScalarValue,
-} from "../arguments/operands";
+import { worksheetScalarValue } from "../arguments/operands";
 import { functionFamily } from "../function-family";
 
 type ConversionFunction = {
@@ -37,10 +31,8 @@ function numberOf(engine: FunctionEngine, argument: Argument): number {
 }
 
 function formatted(engine: FunctionEngine, argument: Argument, format: Argument): string {
-  const value = operandValue(worksheetScalarOperand(engine, argument));
-  const code = isGiven(format)
-    ? worksheetText(handedValue(worksheetScalarOperand(engine, format)))
-    : "";
+  const value = worksheetScalarValue(engine, argument);
+  const code = worksheetText(worksheetScalarValue(engine, format));
   const number = typeof value === "boolean" ? undefined : numberIn(value);
   const result = worksheetText(number === undefined ? value : shown(engine, number, code));
   engine.calculationBudget.charge(result.length, "text");
