@@ -72,24 +72,24 @@ test.each([
   ["=''!A1", 1],
 ])("%s can't be read at character %d", (formula, character) => {
   expect(() => checkedTree(formula)).toThrow(
-    `Unsupported formula syntax at character ${character}. The original file is unchanged.`,
+    `Unsupported XLSB formula syntax at character ${character}. The original file is unchanged.`,
   );
 });
 
 test.each(["=A1:!B2", "=!Total", "=1e999"])("%s can't be read", (formula) => {
-  expect(() => checkedTree(formula)).toThrow("Unsupported formula syntax");
+  expect(() => checkedTree(formula)).toThrow("Unsupported XLSB formula syntax");
 });
 
 test("nesting, arguments and printing have limits", () => {
   const nested = (count: number) => `=${"(".repeat(count)}1${")".repeat(count)}`;
   expect(checkedTree(nested(127)).kind).toBe("group");
-  expect(() => checkedTree(nested(128))).toThrow("Formula nesting exceeds 128 levels.");
+  expect(() => checkedTree(nested(128))).toThrow("XLSB formula nesting exceeds 128 levels.");
   expect(checkedTree(`=${"-".repeat(127)}1`).kind).toBe("unary");
   expect(() => checkedTree(`=${"-".repeat(128)}1`)).toThrow("nesting exceeds 128 levels.");
 
   const call = (args: number) => `=CONCAT(${Array(args).fill("1").join(",")})`;
   expect(checkedTree(call(255))).toMatchObject({ args: { length: 255 } });
-  expect(() => checkedTree(call(256))).toThrow("Use up to 255 function arguments.");
+  expect(() => checkedTree(call(256))).toThrow("Use up to 255 XLSB function arguments.");
 
   const chain = (operators: number) => checkedTree(`=1${"+1".repeat(operators)}`);
   expect(formulaExpressionText(chain(256))).toHaveLength(257 + 3 * 256);

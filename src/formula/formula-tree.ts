@@ -201,7 +201,7 @@ class FormulaParser {
       if (!top && this.#at === this.#text.length) return value;
       if (character === "," && top?.kind === "call") {
         if (top.args.push(value) === mostArguments && !this.#isCalculated)
-          throw new Error("Use up to 255 function arguments.");
+          throw new Error("Use up to 255 XLSB function arguments.");
         this.#at++;
         return undefined;
       }
@@ -276,21 +276,21 @@ class FormulaParser {
 
   #node(node: FormulaAstNode): FormulaAstNode {
     if (++this.#nodes > mostNodes && !this.#isCalculated)
-      throw new Error("This formula is too long.");
+      throw new Error("XLSB formula exceeds its node limit.");
     return node;
   }
 
   #deepen(): void {
     if (++this.#depth <= deepestNesting) return;
     if (this.#isCalculated) refuse(deepFormula);
-    throw new Error("Formula nesting exceeds 128 levels.");
+    throw new Error("XLSB formula nesting exceeds 128 levels.");
   }
 
   #fail(): never {
     const at = skipSpace(this.#text, this.#at);
     if (this.#isCalculated) throw new UnreadableFormula(this.#text, at);
     throw new Error(
-      `Unsupported formula syntax at character ${at + 1}. The original file is unchanged.`,
+      `Unsupported XLSB formula syntax at character ${at + 1}. The original file is unchanged.`,
     );
   }
 }
