@@ -1,5 +1,5 @@
-// What a formula that failed gives: a worksheet error, which speaks for itself, or "#ERROR!"
-// with the sentence that tells why.
+// What a formula that failed gives: an error which speaks for itself, or one with the sentence
+// that tells why.
 
 import { passSignals } from "../formula/calculation-signals";
 import { Refusal } from "../formula/refusal";

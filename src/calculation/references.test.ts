@@ -79,7 +79,7 @@ test.each([
 });
 
 test.each([
-  ["A1:A100001", "#ERROR!"],
+  ["A1:A100001", "#NUM!"],
   ["A:B", "#ERROR!"],
   ["2:3", "#ERROR!"],
   ["Nowhere!A1", "#REF!"],
@@ -91,7 +91,7 @@ test.each([
   ["A1+1", "#REF!"],
   ["(A1+1)", "#VALUE!"],
   ["SUM(A1)", "#VALUE!"],
-  ["A1:Other!A1", "#ERROR!"],
+  ["A1:Other!A1", "#REF!"],
   ["IF(FALSE,A1)", "#VALUE!"],
   ["CHOOSE(3,A1,B1)", "#VALUE!"],
   ["INDEX(A1:C3,2)", "#REF!"],

@@ -131,7 +131,8 @@ class FormulaParser {
     const digits = qualifier ? undefined : this.#take(numberLiteral);
     if (digits) {
       const value = Number(digits);
-      return Number.isFinite(value) ? this.#node({ kind: "number", value }) : this.#fail();
+      if (Number.isFinite(value)) return this.#node({ kind: "number", value });
+      return this.#isCalculated ? this.#node({ kind: "error", value: "#NUM!" }) : this.#fail();
     }
 
     const name = this.#take(identifier) ?? this.#fail();

@@ -174,7 +174,7 @@ export type FunctionEngine = {
 export type EvaluationResult = {
   readonly value: ScalarValue;
   readonly error: boolean; // the formula failed, and `value` is its error text
-  readonly refusal?: Refusal | undefined; // why it can't be calculated at all, where that is "#ERROR!"
+  readonly refusal?: Refusal | undefined; // why it can't be calculated at all
   /** It depends on the clock or on chance. */
   readonly isVolatile?: boolean;
   /** The formula itself uses a name that is defined nowhere. */

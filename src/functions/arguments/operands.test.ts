@@ -49,7 +49,7 @@ test.each([
 
 test("only one value is a scalar, and a blank cell is 0", () => {
   expect(worksheetScalarValue(engine, argument("A1"))).toBe(0);
-  expect(() => worksheetScalarValue(engine, argument("A1:B1"))).toThrow("#ERROR!");
+  expect(() => worksheetScalarValue(engine, argument("A1:B1"))).toThrow("#VALUE!");
   expect(() => worksheetScalarValue(engine, argument("1/0"))).toThrow("#DIV/0!");
 });
 

@@ -13,6 +13,13 @@ const cells = {
 const several = "A range stands where one value belongs. Calculate with each cell beside it.";
 const compared = "A function can't compare a range. Use COUNTIFS or SUMIFS.";
 const whole = "Name the cells, such as A1:A500.";
+const large = "Name up to 100,000 cells, such as A1:A500.";
+const sheets = "Name the cells of one worksheet, and add up the results.";
+const errors: Record<string, string> = {
+  [several]: "#VALUE!",
+  [large]: "#NUM!",
+  [sheets]: "#REF!",
+};
 
 test.each([
   ["SUM(B1:B3*2)", several],
@@ -34,8 +41,8 @@ test.each([
   ["COUNTA($A:$B)", whole],
   ["SUM($2:2)", whole],
   ['VLOOKUP("Bob",A:B,2,FALSE)', whole],
-  ["COUNT(B1:B200000)", "Name up to 100,000 cells, such as A1:A500."],
-  ["COUNT(Sheet1:Other!B1)", "Name the cells of one worksheet, and add up the results."],
+  ["COUNT(B1:B200000)", large],
+  ["COUNT(Sheet1:Other!B1)", sheets],
   ["SUM((1)", "Check the commas, quotes and parentheses of this formula."],
   ["SUM($B$2:$B$3;$C$2)", "Separate the parts with commas instead of semicolons."],
   ["SUM({1,2})", "A list in braces can't be calculated. Put its values into cells."],
@@ -44,8 +51,6 @@ test.each([
     "SUM(A1:B2 B1:B3)",
     "Ranges with a space between them can't be calculated. Name the cells that they share.",
   ],
-  ["D1", "Sheet1!D1 has an error. Select that cell to see why."],
-  ["D2", "Sheet1!D1 has an error. Select that cell to see why."],
 ])("%s is refused, whatever is around it", (formula, reason) => {
   const namedRanges = [
     { name: "Rows", sheet: "Sheet1", formula: "=ROW(Sheet1!$A$2:$A$4)" },
@@ -55,8 +60,17 @@ test.each([
   const engine = createWorksheetEngine(model, "Sheet1");
   for (const text of [formula, `IFERROR(${formula},0)`, `IF(ISERROR(${formula}),0,1)`]) {
     const { value, refusal } = engine.evaluateResult(`=${text}`, "Z9");
-    expect([value, refusal?.reason]).toEqual(["#ERROR!", reason]);
+    expect([value, refusal?.reason]).toEqual([errors[reason] ?? "#ERROR!", reason]);
   }
+});
+
+test.each(["D1", "D2*2", "IFERROR(D2,0)"])("%s tells which cell can't be calculated", (formula) => {
+  const { sheets } = smallWorkbook({ Sheet1: cells });
+  const { refusal } = createWorksheetEngine({ sheets }, "Sheet1").evaluateResult(
+    `=${formula}`,
+    "Z9",
+  );
+  expect(refusal?.reason).toBe("Sheet1!D1 has an error. Select that cell to see why.");
 });
 
 test.each([
@@ -65,6 +79,8 @@ test.each([
   ["AND(NOT(ISERROR(A1:A2)))", true],
   ["OR(ISERROR(B1:B3))", true],
   ["IF(ISERROR(B1:B3),1,2)", 1],
+  ["IF(ISERROR(D1),1,D1)", 1],
+  ["ISNA(D2)", false],
   ["ROW(A2:A4)", 2],
   ["SUM(ROW(A2:C2))", 2],
   ["IF(A1=A2,SUM(B1:B3*2),5)", 5], // what isn't calculated can't be wrong

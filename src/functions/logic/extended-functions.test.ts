@@ -17,8 +17,8 @@ test.each([
   ["ISERROR(1/0)", true],
   ["ISERROR(B1:C1)", true],
   ["ISERROR(Z1)", false],
-  ["ISERROR(D1)", "#ERROR!"],
-  ["ISERR(D1)", "#ERROR!"],
+  ["ISERROR(D1)", true],
+  ["ISERR(D1)", true],
   ["ISERR(NA())", false],
   ["ISERR(1)", false],
   ["ISNA(NA())", true],
@@ -26,7 +26,7 @@ test.each([
   ["ISERROR()", "#VALUE!"],
   ["N(C3)", 1],
   ['N("7")', 0],
-  ["N(B1:B3)", "#ERROR!"],
+  ["N(B1:B3)", "#VALUE!"],
   ["N(1/0)", "#DIV/0!"],
   ['SWITCH(2,1,"a",2,"b")', "b"],
   ['SWITCH(3,1,"a","none")', "none"],
@@ -38,7 +38,7 @@ test.each([
   ["ROUND(SWITCH(1,1,Z1),0)", 0], // a blank cell
   ["SWITCH(1,2,3,Z1)>1", false],
   ['SWITCH(1,1,Z1)&"x"', "x"],
-  ['SWITCH(B1:B3,B1:B3,"x")', "#ERROR!"], // a list equals nothing
+  ['SWITCH(B1:B3,B1:B3,"x")', "#VALUE!"], // a list equals nothing
   ['XLOOKUP("b",A1:A3,B1:B3)', 2],
   ['XLOOKUP("x",A1:A3,B1:B3)', "#N/A"],
   ['XLOOKUP("x",A1:A3,B1:B3,"none")', "none"],

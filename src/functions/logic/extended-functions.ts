@@ -1,6 +1,7 @@
 // Functions that take their arguments as whole values: a range is one list, and an
 // error in any of its cells is the error of the whole.
 
+import { Refusal } from "../../formula/refusal";
 import type { Argument, FormulaValue, FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { singleValue } from "../../formula/values/worksheet-values";
@@ -29,12 +30,21 @@ export const extendedFunction = functionFamily(extendedFunctions, ({ compute }, 
   compute(engine, ...args),
 );
 
-/** Of a range, the first error counts. What is no worksheet error fails here, too. */
 function testError(test: (error: string | undefined) => boolean): ExtendedFunction["compute"] {
   return (engine, argument) => {
     refuseEachCell(engine, argument);
-    return test(argumentItems(engine, argument).find(({ error }) => error)?.error);
+    return test(firstError(engine, argument));
   };
+}
+
+/** Of a range, the first error counts. What this formula itself can't calculate ends it. */
+function firstError(engine: FunctionEngine, argument: Argument): string | undefined {
+  try {
+    return argumentItems(engine, argument).find(({ error }) => error)?.error;
+  } catch (failure) {
+    if (failure instanceof Refusal && failure.isOfOtherCell) return failure.message;
+    throw failure;
+  }
 }
 
 function numberOrZero(engine: FunctionEngine, argument: Argument): number {

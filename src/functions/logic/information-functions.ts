@@ -2,7 +2,7 @@
 // and a range from a single cell, and an error is an answer like others.
 
 import { passSignals } from "../../formula/calculation-signals";
-import { refuse, severalValues } from "../../formula/refusal";
+import { Refusal, refuse, severalValues } from "../../formula/refusal";
 import type { Argument, FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { isBlankValue } from "../../formula/values/worksheet-values";
@@ -73,7 +73,7 @@ function isReference(engine: FunctionEngine, argument: Argument): boolean {
     engine.referenceLocation(argument);
     return true;
   } catch (failure) {
-    passSignals(failure);
+    if (!(failure instanceof Refusal)) passSignals(failure);
     return false;
   }
 }

@@ -29,12 +29,12 @@ test.each([
   ["SUM(E1,E1)", "#NUM!"],
   ["SUM(D1:D3)", 11],
   ["SUM(IFERROR(C1:C2,3))", 10],
-  ["SUM(IF(ISERROR(A1:B4),0,1))", "#ERROR!"], // not one answer for all cells
+  ["SUM(IF(ISERROR(A1:B4),0,1))", "#VALUE!"], // not one answer for all cells
   ["MAX(IF(D1:D3>5,D1:D3))", "#ERROR!"],
   ["SUM(COUNTIF(D1:D3,5)*2,-MAX(D1:D2))", -4],
   ["SUM(SWITCH(2,1,A1:A2,2,D1:D3))", 11], // one of several ranges
   ["SUM(SWITCH(3,1,A1:A2,D1:D3))", 11],
-  ["SUM(SWITCH(1,D1:D3,1))", "#ERROR!"],
+  ["SUM(SWITCH(1,D1:D3,1))", "#VALUE!"],
   ["SUM(XLOOKUP(9,D1:D3,D1:D3,D1:D3))", 11],
   ["SUM(TYPE(D1:D3))", 64],
   ['COUNT(1,"2","x",TRUE)', 3],

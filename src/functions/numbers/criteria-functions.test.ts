@@ -26,7 +26,7 @@ test.each([
   ['">#N/A"', 0],
   ["A4", 0], // a blank criterion is the number 0
   ["", 0],
-  ["A1:A2", "#ERROR!"],
+  ["A1:A2", "#VALUE!"],
 ])("COUNTIF of mixed cells and %s is %j", (criterion, expected) => {
   expect(calculated(`=COUNTIF(A1:A5,${criterion})`, { Sheet1: mixed })).toBe(expected);
 });

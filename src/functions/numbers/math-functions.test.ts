@@ -30,7 +30,7 @@ test.each([
   ["ROUND(TRUE,0)", 1],
   ["ROUND(,0)", 0],
   ['ROUND("",0)', "#VALUE!"],
-  ["ROUND(A1:A2,0)", "#ERROR!"],
+  ["ROUND(A1:A2,0)", "#VALUE!"],
   ['ROUND(1/0,"x")', "#DIV/0!"],
   ["CEILING(2.5,1)", 3],
   ["CEILING(0.3,0.1)", 0.30000000000000004], // 0.3/0.1 is a little less than 3

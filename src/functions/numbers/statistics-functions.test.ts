@@ -51,11 +51,11 @@ test.each([
   ['IF(SUMPRODUCT((A1:A4="x")*1)=0,1,2)', "#ERROR!"],
   ['SUMPRODUCT(IF(A1:A4<>"x",B1:B4))', "#ERROR!"],
   ["IF(Large,1,1)+SUMPRODUCT(Large*1)", "#ERROR!"], // a name that compares a range
-  ["SUMPRODUCT(--ISNUMBER(D1:D4))", "#ERROR!"], // not one answer for all cells
-  ['SUMPRODUCT(--ISNUMBER(SEARCH("t",D1:D4)))', "#ERROR!"],
-  ["IFERROR(SUMPRODUCT(A1:A4*B1:B4),0)", "#ERROR!"],
-  ["SUMPRODUCT(--ISNUMBER(Few))", "#ERROR!"],
-  ["LARGE(IF(ISNUMBER(D1:D4),1,A1:A4),1)", "#ERROR!"],
+  ["SUMPRODUCT(--ISNUMBER(D1:D4))", "#VALUE!"], // not one answer for all cells
+  ['SUMPRODUCT(--ISNUMBER(SEARCH("t",D1:D4)))', "#VALUE!"],
+  ["IFERROR(SUMPRODUCT(A1:A4*B1:B4),0)", "#VALUE!"],
+  ["SUMPRODUCT(--ISNUMBER(Few))", "#VALUE!"],
+  ["LARGE(IF(ISNUMBER(D1:D4),1,A1:A4),1)", "#VALUE!"],
   ["SUMPRODUCT(INDEX(A1:B4,0,1),B1:B4)", 24],
   ["SUMPRODUCT((A1>0)*5)", 5],
   ["CORREL(A1:A4,C1:C4)", "#DIV/0!"],

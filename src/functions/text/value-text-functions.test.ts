@@ -11,7 +11,7 @@ test.each([
   ["VALUE(A1)", 0],
   ["VALUE(A3)", "#VALUE!"],
   ["VALUE(TRUE)", "#VALUE!"],
-  ["VALUE(A1:A2)", "#ERROR!"],
+  ["VALUE(A1:A2)", "#VALUE!"],
   ['TEXT("abc","0.00")', "abc"],
   ['TEXT("","0.00")', ""],
   ['TEXT(TRUE,"0.00")', "TRUE"],
@@ -20,7 +20,7 @@ test.each([
   ["TEXT(5.4,A1)", "5"], // a blank cell is the format 0
   ["TEXT(5.4,0.00)", "5"],
   ['TEXT(5,"")', ""],
-  ['TEXT(A1:A2,"0")', "#ERROR!"],
+  ['TEXT(A1:A2,"0")', "#VALUE!"],
   ["TEXT(A2,1/0)", "#N/A"],
   ["TEXT(5,1/0)", "#DIV/0!"],
   ['TEXT(5,"[")', "#VALUE!"],

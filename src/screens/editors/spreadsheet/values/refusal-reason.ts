@@ -3,8 +3,8 @@
 
 import type { WorksheetEngine } from "../../../../formula/types";
 
-/** Empty for every formula that has a value or an error of worksheets. */
+/** Empty for every formula that has a value or an error that speaks for itself. */
 export function refusalReason(engine: WorksheetEngine, formula: string, address: string): string {
-  if (engine.evaluate(formula, address) !== "#ERROR!") return "";
+  if (!String(engine.evaluate(formula, address)).startsWith("#")) return "";
   return engine.evaluateResult(formula, address).refusal?.reason ?? "";
 }

@@ -111,7 +111,7 @@ export class SheetValues {
   /** Why the formula of a cell can't be calculated; mostly the empty text. */
   readonly refusal = (address: string): string => {
     const { formula } = this.cell(address) ?? {};
-    return formula ? refusalReason(this.engine, formula, address) : "";
+    return formula && this.file.editable ? refusalReason(this.engine, formula, address) : "";
   };
 
   /** What the cell would show if a formula were typed into it, or why it would show nothing. */
