@@ -71,7 +71,7 @@ function spannedCells({ left, right }: BinaryNode, resolve: PartResolver): Refer
  * The end of whole columns or rows, such as B:B or 2:3. The letters read as a name, the
  * digits as a number.
  */
-export function isWholeLine(node: FormulaAstNode): boolean {
+function isWholeLine(node: FormulaAstNode): boolean {
   return node.kind === "number" || (node.kind === "name" && /^[A-Z]{1,3}$/i.test(node.name));
 }
 

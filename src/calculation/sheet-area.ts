@@ -12,7 +12,7 @@ import { callsSubtotal } from "../functions/numbers/subtotal-function";
 import { isBlankCell } from "./cell-content";
 import type { SheetEngine } from "./sheet-engine";
 
-export const mostCells = 100_000; // in one area
+const mostCells = 100_000; // in one area
 
 /** Smaller areas are read sooner than they are found again. */
 const fewestShared = 16;

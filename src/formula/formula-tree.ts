@@ -6,7 +6,7 @@ import { quotedEnd, sheetQualifier, skipSpace } from "./formula-scanner";
 import { errorLiteral, numberLiteral, operatorAt, operatorBindings } from "./formula-tokens";
 import { deepFormula, refuse } from "./refusal";
 import { structuredReference } from "./table-references";
-import { UnreadableFormula } from "./unreadable-formula";
+import { whyUnreadable } from "./unreadable-formula";
 import type { BinaryOperator, CellPoint, ErrorLiteral, FormulaAstNode } from "./types";
 
 const mostNodes = 8_192;
@@ -289,7 +289,7 @@ class FormulaParser {
 
   #fail(): never {
     const at = skipSpace(this.#text, this.#at);
-    if (this.#isCalculated) throw new UnreadableFormula(this.#text, at);
+    if (this.#isCalculated) refuse(whyUnreadable(this.#text, at));
     throw new Error(
       `Unsupported XLSB formula syntax at character ${at + 1}. The original file is unchanged.`,
     );

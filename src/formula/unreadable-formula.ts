@@ -1,12 +1,6 @@
-// A formula that can't be read to its end, and what is wrong where the reading stopped.
+// What is wrong with a formula that can't be read to its end, where the reading stopped.
 
-import { Refusal, wholeLines } from "./refusal";
-
-export class UnreadableFormula extends Refusal {
-  constructor(text: string, at: number) {
-    super(reasonAt(text, at));
-  }
-}
+import { wholeLines } from "./refusal";
 
 /** Each pattern begins where the reading stopped, and may look back from there. */
 const reasons: readonly [RegExp, string][] = [
@@ -23,7 +17,7 @@ const reasons: readonly [RegExp, string][] = [
   [/\)|"|$/y, "Check the commas, quotes and parentheses of this formula."],
 ];
 
-function reasonAt(text: string, at: number): string {
+export function whyUnreadable(text: string, at: number): string {
   for (const [pattern, reason] of reasons) {
     pattern.lastIndex = at;
     if (pattern.test(text)) return reason;

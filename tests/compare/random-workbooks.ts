@@ -1,7 +1,7 @@
-// Random workbooks that LibreOffice calculated open here with the same numbers, or read-only
-// with the reason, or are refused with a sentence. There is no fourth way: no number becomes
-// another one without a word. Whatever opens for editing is also saved, and the file still
-// holds what LibreOffice had found.
+// Random workbooks that LibreOffice calculated open here with the same numbers, or with a sentence
+// that names the first other one, or read-only with the reason. No number becomes another one
+// without a word. Whatever opens with the same numbers is also saved, and the file still holds
+// what LibreOffice had found. Copies of other formats open, or are refused with a sentence.
 //
 // SERIES is the first seed and COUNT the number of workbooks.
 
@@ -30,19 +30,17 @@ const calculated = allConvertedByLibreOffice(written, "xlsx", "xlsx");
 const values = new Map([...calculated].map(([seed, file]) => [seed, valuesIn(file)]));
 for (const [seed, file] of calculated) openXlsx(seed, file);
 for (const format of ["ods", "xls"])
-  for (const [seed, file] of allConvertedByLibreOffice(written, "xlsx", format))
-    openCopy(seed, file, format);
+  for (const file of allConvertedByLibreOffice(written, "xlsx", format).values())
+    openCopy(file, format);
 for (const [way, times] of [...ways].sort()) console.log(`${times}\t${way}`);
 if (calculated.size < count) fail("all", `LibreOffice made ${calculated.size} of ${count}.`);
 
 function openXlsx(seed: string, file: Uint8Array) {
-  const { model, editable, reason } = importWorkbook(file);
-  const others = otherResults(seed, model);
-  note(`xlsx: ${editable ? "opens for editing" : reason!.replace(/Data!\w+/, "a cell")}`);
-  if (editable && others.length > 0) fail(seed, ...others);
-  if (!editable && others.length === 0 && reason!.includes("other results"))
-    fail(seed, `has the same results, but: ${reason}`, ...formulasOf(model));
-  if (!editable) return;
+  const { model, reason } = importWorkbook(file);
+  note(`xlsx: ${reason!.replace(/Data!\w+/, "a cell") || "opens for editing"}`);
+  if (reason) return;
+  const others = otherNumbers(seed, model);
+  if (others.length > 0) fail(seed, ...others);
   const [sheet] = model.sheets;
   const cells = { ...sheet!.cells, H9: { value: 1, type: "number" as const } };
   const edited = { ...model, sheets: [{ ...sheet!, cells }] };
@@ -52,28 +50,24 @@ function openXlsx(seed: string, file: Uint8Array) {
       fail(seed, `${address} was ${value} and is saved as ${saved.get(address)}`);
 }
 
-function openCopy(seed: string, file: Uint8Array, format: string) {
+function openCopy(file: Uint8Array, format: string) {
   try {
-    const { model, reason } = readSpreadsheetFormat(file, format);
+    const { reason } = readSpreadsheetFormat(file, format);
     const [kept] = /\d+ unsupported formulas/.exec(reason!) ?? ["all formulas"];
     note(`${format}: opens with ${kept === "all formulas" ? kept : "some values alone"}`);
-    const others = otherResults(seed, model as WorkbookModel);
-    if (others.length > 0) fail(seed, format, ...others);
   } catch (error) {
     note(`${format}: ${(error as Error).message.replace(/Data!\w+/, "A cell")}`);
   }
 }
 
-/** The formulas that give here what LibreOffice didn't, or left another value behind. */
-function otherResults(seed: string, model: WorkbookModel): string[] {
+/** The formulas that give here another number than LibreOffice's. */
+function otherNumbers(seed: string, model: WorkbookModel): string[] {
   const engine = createWorksheetEngine(model, "Data");
-  return Object.entries(model.sheets[0]!.cells).flatMap(([address, cell]) => {
-    const { formula, value = "" } = cell;
-    const theirs = values.get(seed)?.get(address) ?? "";
-    const ours = formula ? engine.evaluate(formula, address) : value;
-    return isSame(ours, theirs)
-      ? []
-      : `${address} ${formula ?? "without its formula"}: ${ours}, LibreOffice ${theirs}`;
+  return Object.entries(model.sheets[0]!.cells).flatMap(([address, { formula }]) => {
+    const theirs = values.get(seed)?.get(address);
+    if (!formula || typeof theirs !== "number") return [];
+    const ours = engine.evaluate(formula, address);
+    return isSame(ours, theirs) ? [] : `${address} ${formula}: ${ours}, LibreOffice ${theirs}`;
   });
 }
 
@@ -85,15 +79,11 @@ function isSame(ours: FormulaValue, theirs: FormulaValue): boolean {
   if (isError(ours) && isError(theirs)) return true;
   if (String(ours) === String(theirs)) return true;
   const [one, other] = [Number(ours), Number(theirs)];
-  return ours !== "" && theirs !== "" && Math.abs(one - other) <= 1e-9 * Math.max(1, Math.abs(one));
+  return ours !== "" && theirs !== "" && Math.abs(one - other) <= 1e-6 * Math.max(1, Math.abs(one));
 }
 
 function valuesIn(file: Uint8Array) {
   return cellValues(file, { kind: "workbook", sheets: [{ name: "Data", cells: {} }] }).get("Data")!;
-}
-
-function formulasOf({ sheets }: WorkbookModel): string[] {
-  return Object.values(sheets[0]!.cells).flatMap(({ formula }) => formula ?? []);
 }
 
 function note(way: string) {

@@ -15,7 +15,7 @@ import { bookPart } from "../../core/office/workbooks/open-workbook";
 import type { OfficeFiles, OfficePackage } from "../../core/office/office-files";
 import { spreadsheetImportFormats } from "../../core/store/contract";
 import type { WorksheetEngine } from "../../formula/types";
-import { hasOldResults } from "../../workbook/files/import/issues/check-results";
+import { hasOldResults } from "../../workbook/files/import/missing-results";
 import { readingSteps } from "../../workbook/files/own/read-workbook";
 import { writeWorkbook } from "../../workbook/files/own/write-workbook";
 import type { WorkbookReadResult } from "../../workbook/model/read-result";

@@ -12,22 +12,6 @@ export function isSameNumber(one: number, other: number): boolean {
   return isSmall && !(Number.isSafeInteger(one) && Number.isSafeInteger(other));
 }
 
-/** Each program calculates in its own order and finds rates by trial, which loses more digits. */
-const lostDigits = 1e-11;
-
-/** The same for what two programs make of one formula. */
-export function isRoundedAlike(one: number, other: number): boolean {
-  return Math.abs(one - other) <= lostDigits * Math.max(Math.abs(one), Math.abs(other));
-}
-
-/** What may be left where numbers cancel each other out: in proportion to them, and never much. */
-const leftOver = { ofNumber: 1e-13, most: 1e-6 };
-
-/** Whether a number is no more than what another program may have left of such a sum. */
-export function isLeftOf(number: number, rest: number): boolean {
-  return Math.abs(rest) <= Math.min(leftOver.ofNumber * Math.abs(number), leftOver.most);
-}
-
 /**
  * Under one of these an index finds all numbers that are the same as this one. Mostly they are
  * one.

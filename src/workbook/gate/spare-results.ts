@@ -4,7 +4,7 @@
 
 import { entryNames, rememberEntryNames } from "../../core/model/entry-names";
 import type { Steps } from "../../core/model/steps";
-import type { WorkbookModel, WorksheetCell } from "../model/workbook-model";
+import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../model/workbook-model";
 import { largestModel, type CheckedCells } from "../validate-workbook";
 import { sizeSteps } from "./model-size";
 
@@ -17,29 +17,26 @@ export function* withoutSpareResults(
   return bytes <= largestModel ? model : withoutResults(model);
 }
 
-/** Those of all formulas, or of some cells of each worksheet. */
-export function withoutResults(
-  model: WorkbookModel,
-  some?: readonly (readonly string[])[],
-): WorkbookModel {
-  return {
-    ...model,
-    sheets: model.sheets.map((sheet, at) => {
-      const cells: Record<string, WorksheetCell> = {};
-      const addresses = entryNames(sheet.cells);
-      const dropped = new Set(some?.[at] ?? addresses);
-      for (const address of addresses) {
-        const cell = sheet.cells[address]!;
-        cells[address] = dropped.has(address) ? withoutResult(cell) : cell;
-      }
-      rememberEntryNames(cells, addresses);
-      return { ...sheet, cells };
-    }),
-  };
+export function withoutResults(model: WorkbookModel): WorkbookModel {
+  const sheets = model.sheets.map((sheet) => ({
+    ...sheet,
+    cells: mapFormulas(sheet.cells, ({ value: _value, type: _type, ...rest }) => rest),
+  }));
+  return { ...model, sheets };
 }
 
-function withoutResult(cell: WorksheetCell): WorksheetCell {
-  if (!cell.formula) return cell;
-  const { value: _value, type: _type, ...rest } = cell;
-  return rest;
+type Cells = WorksheetModel["cells"];
+
+export function mapFormulas(
+  cells: Cells,
+  change: (cell: WorksheetCell, address: string) => WorksheetCell,
+): Cells {
+  const changed: Cells = {};
+  const addresses = entryNames(cells);
+  for (const address of addresses) {
+    const cell = cells[address]!;
+    changed[address] = cell.formula ? change(cell, address) : cell;
+  }
+  rememberEntryNames(changed, addresses);
+  return changed;
 }

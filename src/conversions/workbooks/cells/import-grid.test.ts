@@ -72,12 +72,9 @@ test("a number that can't be calculated here stays, and so do the formulas that 
       B4: number(2, "A1:A2 A2:B2"),
       B5: number(7, "Unknown*2"),
       B6: { type: "error", value: "#NAME?", formula: "Unknown*2" },
-      B9: number(2, 'COUNTIF(A1:A2,">5%")'),
-      B10: number(0, 'COUNTIF(A1:A2,"1-2")'),
+      B9: number(7, "A1*3"), // another result than here
       B8: { type: "error", value: "#VALUE!", formula: "INDEX(A1:B2,,1)" },
       B7: { type: "text", value: "", formula: 'IF(A1=1,\r\n"",\tA1)' },
-      D1: number(90),
-      B11: number(6.1257422745431e-17, "COS(RADIANS(D1))"), // 0, but for the last digits of π
     }),
     "ods",
   );
@@ -88,11 +85,9 @@ test("a number that can't be calculated here stays, and so do the formulas that 
     "Data!B4 2",
     "Data!B5 7",
     "Data!B6 #NAME? =Unknown*2",
-    'Data!B9 2 =COUNTIF(A1:A2,">5%")',
-    'Data!B10 0 =COUNTIF(A1:A2,"1-2")',
+    "Data!B9 7 =A1*3",
     "Data!B8 #VALUE! =INDEX(A1:B2,,1)",
     'Data!B7 "" =IF(A1=1, "", A1)',
-    "Data!B11 6.1257422745431e-17 =COS(RADIANS(D1))",
   ]);
   expect(reason).toContain(
     " 4 unsupported formulas were imported as values. The original file is unchanged.",
@@ -141,26 +136,12 @@ test("a total stays where only its number is missing, also beside formulas that 
   };
   expect(workbookLines(importGrid(book(cells), "xls").model).slice(2)).toEqual([
     "Data!A2 5",
-    "Data!A3 =SUM(A1,A1)",
-    "Data!A4 =A3*3",
+    'Data!A3 "" =SUM(A1,A1)',
+    'Data!A4 "" =A3*3',
     'Data!A5 "" =IF(A1=2,"",A1)',
     'Data!A6 ""',
     'Data!A7 ""',
   ]);
-});
-
-test("a reference alone shows that a workbook has changed since it was calculated", () => {
-  const results = (a2: number) => {
-    const cells = { A1: number(2), A2: number(a2, "A1"), A3: number(7, "A1*3") };
-    return workbookLines(importGrid(book(cells), "xls").model).slice(2);
-  };
-  expect(results(0)).toEqual(["Data!A2 =A1", "Data!A3 =A1*3"]);
-  expect(results(2)).toEqual(["Data!A2 2 =A1", "Data!A3 7"]);
-});
-
-test("where a program calculated, its 0 stays in place of a formula that gives more here", () => {
-  const cells = { A1: number(2), A2: number(2, "A1"), A3: number(0, 'COUNTIF(A1,"2")') };
-  expect(workbookLines(importGrid(book(cells), "xls").model)).toContain("Data!A3 0");
 });
 
 test("results that a workbook has no room for are only calculated", () => {

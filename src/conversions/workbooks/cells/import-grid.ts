@@ -1,5 +1,5 @@
-// Makes the editable copy of what a file held. Formulas that would show another result here
-// than they did in the program that wrote them leave only that result behind.
+// Makes the editable copy of what a file held. Formulas that can't be calculated here leave only
+// their result behind.
 
 import { rememberEntryNames } from "../../../core/model/entry-names";
 import { allAtOnce } from "../../../core/model/steps";
@@ -26,7 +26,7 @@ import { withoutLostFormulas } from "./lost-formulas";
 const narrowestColumn = 4; // characters
 const widestColumn = 100;
 
-/** Takes a workbook that can be looked at while its formulas are still compared. */
+/** Takes a workbook that can be looked at while its formulas are still calculated. */
 export type LookAt = (model: WorkbookModel) => void;
 
 /** `extension` names the format in the notice. Nearly always, `lookAt` is given the very model. */

@@ -62,14 +62,14 @@ test("opens and writes workbooks in a thread of its own", async () => {
 });
 
 test.each([
-  ["keeps its formula", 2, ["One!A1 2 =1+1"]],
-  ["loses it", 3, ["One!A1 3 =1+1", "One!A1 3"]],
-])("a workbook that %s can be looked at beforehand", async (_, result, lines) => {
+  ["keeps its formula", "1+1", ["One!A1 2 =1+1"]],
+  ["loses it", "Unknown", ["One!A1 2 =Unknown", "One!A1 2"]],
+])("a workbook that %s can be looked at beforehand", async (_, formula, lines) => {
   const { readSpreadsheetFormat } = spreadsheetThread(await bundled("program"), patient);
   const looks: WorkbookModel[] = [];
   const file = Buffer.from(`<Workbook xmlns="urn:schemas-microsoft-com:office:spreadsheet"
     xmlns:ss="urn:schemas-microsoft-com:office:spreadsheet"><Worksheet ss:Name="One"><Table><Row>
-    <Cell ss:Formula="=1+1"><Data ss:Type="Number">${result}</Data></Cell>
+    <Cell ss:Formula="=${formula}"><Data ss:Type="Number">2</Data></Cell>
     </Row></Table></Worksheet></Workbook>`);
   const { model } = await readSpreadsheetFormat(file, "xml", {
     cells: () => {},

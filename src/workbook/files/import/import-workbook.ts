@@ -30,10 +30,11 @@ import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { CheckedCells } from "../../validate-workbook";
 import { importNames } from "./import-names";
 import { checkFirstSave } from "./issues/check-first-save";
-import { checkResults, hasOldResults } from "./issues/check-results";
+import { checkFormulas } from "./issues/check-formulas";
 import { importReason, type ImportIssues } from "./issues/import-issues";
 import { findObjectParts } from "./issues/worksheet-objects";
-import { hasAllResults, isUncalculated, withMissingResults } from "./missing-results";
+import { hasOldResults, isUncalculated, withResults } from "./missing-results";
+import { remarkOnResults } from "./other-results";
 import { sharedStringsPart, worksheetPart } from "./package-structure";
 import { cellLooks } from "./sheet/cell-look";
 import {
@@ -93,24 +94,31 @@ export function* importSteps(
   yield;
   const areOld = context.hasOldResults || isUncalculated(complete);
   const hasShared = issues.has("shared, array, or dynamic-array formulas");
-  if (hasShared && !context.readsShared && (areOld || !hasAllResults(complete))) {
+  if (hasShared && !context.readsShared && areOld) {
     context.readsShared = true;
     context.textLength = 0;
     complete = yield* readModel();
   }
-  const calculated = yield* checkResults(book, complete, issues, areOld);
+  const calculated = yield* checkFormulas(complete, issues);
   if (context.hasRichText) issues.add("rich text within cells");
   const fitting = issues.size === 0 && (yield* withoutSpareResults(complete, checked));
   const refusal =
     fitting && (yield* checkFirstSave(files, bytes, fitting, { checked, calculated }));
 
-  const editable = issues.size === 0 && !refusal;
+  if (fitting && !refusal)
+    return {
+      model: fitting,
+      editable: true,
+      preserveArchive: true,
+      originalPreserved: true,
+      reason: areOld ? "" : remarkOnResults(complete, calculated!),
+    };
   const tablesOf = (sheet: number) =>
     sheetTables(files, worksheetPart(opened.relationships, opened.nodes[sheet]!));
   return {
-    model: (editable && fitting) || (yield* withMissingResults(complete, areOld, tablesOf)),
-    editable,
-    preserveArchive: editable,
+    model: areOld ? yield* withResults(complete, tablesOf) : complete,
+    editable: false,
+    preserveArchive: false,
     originalPreserved: true,
     reason: refusal
       ? `This workbook stays read-only, because the editor can’t hold all of it. ${refusal}`

@@ -15,48 +15,18 @@ function shown(formula: string, result: string, { calcPr = "", others = "" } = {
   return model.sheets[0]!.cells.A1!.value;
 }
 
-const calculated = '<c r="B1"><f>A2</f><v>3</v></c>';
-const unknown = (result: number) => `<c r="B1"><f>${whole}</f><v>${result}</v></c>`;
+const unknown = (result: number) => `<c r="B1"><f>HEX2DEC(A2)</f><v>${result}</v></c>`;
 
 test.each<[string, string, string, { calcPr?: string; others?: string }, unknown]>([
-  ["no result", "A2*2", "", { others: calculated }, 6],
-  ["an empty one", "A2*2", "<v></v>", { others: calculated }, 6],
-  ["0 beside every formula", "A2*2", "<v>0</v>", {}, 6],
-  ["a result that the file calls old", "A2*2", "<v>4</v>", { calcPr: old, others: calculated }, 6],
+  ["no result", "A2*2", "", {}, 6],
+  ["an empty one", "A2*2", "<v></v>", {}, 6],
+  ["0 beside every formula", "A2*2", "<v>0</v>", { others: unknown(0) }, 6],
+  ["a result that the file calls old", "A2*2", "<v>4</v>", { calcPr: old }, 6],
   ["an error that nobody has calculated", "1/0", "<v>0</v>", { calcPr: old }, "#DIV/0!"],
   ["an invented 0", whole, "<v>0</v>", { calcPr: old }, undefined],
   ["a result that can't be found here", whole, "<v>3</v>", { calcPr: old }, "3"],
   ["one of an unknown function", "HEX2DEC(A2)", "<v>3</v>", { calcPr: old }, "3"],
-  ["what builds on one", "COUNT(B1)", "<v>0</v>", { calcPr: old, others: unknown(3) }, 1],
-  [
-    "what passes over an unknown one",
-    "IFERROR(HEX2DEC(A2),7)",
-    "<v>0</v>",
-    { calcPr: old },
-    undefined,
-  ],
-  [
-    "what counts unknown ones",
-    "COUNT(B1:B2)",
-    "",
-    { others: '<c r="B1"><f>HEX2DEC(A2)</f></c>' },
-    undefined,
-  ],
-  [
-    "what passes over a circle",
-    "IFERROR(B1,7)",
-    "",
-    { others: '<c r="B1"><f>B1+1</f></c>' },
-    undefined,
-  ],
-  [
-    "what passes over an unknown name",
-    "IFERROR(B1,7)",
-    "",
-    { others: '<c r="B1"><f>Rate</f></c>' },
-    undefined,
-  ],
-  ["a result of a program that calculates", "A2*2", "<v>4</v>", { others: calculated }, "4"],
+  ["a result of a program that calculates", "A2*2", "<v>4</v>", {}, "4"],
 ])("%s", (_, formula, result, file, expected) => {
   expect(shown(formula, result, file)).toBe(expected);
 });
@@ -88,7 +58,7 @@ test.each([
   expect([cells.A1!.value, cells.B1!.value, cells.C1!.value]).toEqual([
     undefined,
     undefined,
-    undefined,
+    "#VALUE!",
   ]);
 });
 

@@ -32,7 +32,7 @@ export function affectedCells(
     if (!stored || formula.includes("[")) return false;
     const { roomForResults } = calculation;
     const result = formulaResult(engine, formula, address, calculation);
-    if (isSameResult(stored, result, { sheet: name, cell: address }, calculation)) return true;
+    if (isSameResult(stored, result)) return true;
     calculation.roomForResults = roomForResults;
     return false;
   }

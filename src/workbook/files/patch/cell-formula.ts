@@ -7,9 +7,7 @@ import type { WorksheetEngine } from "../../../formula/types";
 import { isSameNumber } from "../../../formula/values/same-number";
 import type { WorksheetModel } from "../../model/workbook-model";
 import { formulaResult, type CellContent, type ResultRoom } from "../formula-result";
-import { findWorksheet } from "../../names/find-name";
 import { fileFormula } from "../own/worksheet-markup";
-import { isLeftOver } from "../rounding";
 import { setContent } from "./cell-content";
 
 /** What all cells of one save share. */
@@ -41,39 +39,21 @@ export function patchFormula(
     return !isSame;
   }
   const result = formulaResult(engine.forSheet(place.sheet), formula, place.cell, calculation);
-  if (present && showsContent(cell, result, place, calculation)) return false;
+  if (present && showsContent(cell, result)) return false;
   setContent(cell, result, written);
   return true;
 }
 
 /** Whether the element already shows a value. */
-function showsContent(
-  cell: XmlElement,
-  content: CellContent,
-  place: Place,
-  calculation: Calculation,
-): boolean {
+function showsContent(cell: XmlElement, content: CellContent): boolean {
   const stored = child(cell, NS.sheet, "v");
   const type = attribute(cell, "", "t").replace(/^n$/, "");
-  const result = stored && { type, value: textContent(stored) };
-  return result !== undefined && isSameResult(result, content, place, calculation);
+  return stored !== undefined && isSameResult({ type, value: textContent(stored) }, content);
 }
 
-/**
- * Programs keep 15 digits, some of them more. Where a sum came out as 0 there, people would
- * wonder about the 0.00000000003 of ours.
- */
-export function isSameResult(
-  stored: Required<CellContent>,
-  { type, value }: CellContent,
-  { sheet: name, cell: address }: Place,
-  { sheets }: Pick<Calculation, "sheets">,
-): boolean {
+/** Programs keep 15 digits, some of them more. */
+export function isSameResult(stored: Required<CellContent>, { type, value }: CellContent): boolean {
   if (stored.type !== type || value === undefined) return false;
   if (stored.value === encodeWorksheetText(value)) return true;
-  if (type !== "" || stored.value === "") return false;
-  const [theirs, ours] = [Number(stored.value), Number(value)];
-  if (theirs !== 0) return isSameNumber(theirs, ours);
-  const sheet = findWorksheet({ sheets }, name)!;
-  return isLeftOver({ model: { sheets }, sheet, address }, ours);
+  return type === "" && stored.value !== "" && isSameNumber(Number(stored.value), Number(value));
 }

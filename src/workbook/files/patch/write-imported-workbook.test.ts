@@ -49,17 +49,6 @@ test("a workbook without room for all results can be edited, and saves keep them
   expect(isKept).toBe(true); // the text itself is too long to be shown
 });
 
-test("a sum that came out as 0 elsewhere stays 0, until it is another one", () => {
-  const sum = '<c r="C1"><f>SUM(A1:B1)-1000000-0.3</f><v>0</v></c>';
-  const row = `<row r="1"><c r="A1"><v>1000000.1</v></c><c r="B1"><v>0.2</v></c>${sum}</row>`;
-  const withCell = (address: string, value: number) =>
-    savedSheet(`<sheetData>${row}</sheetData>`, ({ cells }) => {
-      cells[address] = { value, type: "number" };
-    });
-  expect(withCell("A2", 5)).toContain(sum);
-  expect(withCell("B1", 0.201)).toContain("</f><v>0.00099999");
-});
-
 const usedRange = '<dimension ref="A1:C5"/>';
 const someRows =
   '<sheetData><row r="1"><c r="A1"><v>1</v></c><c r="B1"><f>A1*2</f><v>2</v></c></row>' +

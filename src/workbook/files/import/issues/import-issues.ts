@@ -1,6 +1,6 @@
 // Why a workbook of another program opens read-only: an edit that is saved here would
-// lose something, or show other results. This list has every reason that the import can
-// give, and the compiler refuses any other.
+// lose something. This list has every reason that the import can give, and the compiler refuses
+// any other.
 
 export type ImportIssue =
   // The model can't hold it, or the workbook could not be saved with it.
@@ -23,13 +23,10 @@ export type ImportIssue =
   | "unsupported built-in workbook names"
   | "formula-defined or unsupported workbook names"
   | "invalid workbook names"
-  // Formulas would show other results than the stored ones.
+  // Formulas can't be calculated, or not saved.
   | "formulas outside the supported function set"
   | "shared, array, or dynamic-array formulas"
   | "formula syntax or named ranges that are not supported yet"
-  | `formulas that give other results here, the first in ${string}`
-  | "formulas that build on their own results"
-  | "formulas that calculate with rounded values"
   | "calculations above the local calculation limit; saved cell values are shown";
 
 /** Each is named once, in the order in which it was met. */
