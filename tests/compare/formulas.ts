@@ -134,6 +134,7 @@ const deliberateCalls: [pattern: RegExp, reason: string][] = [
   [/^(ISNA|ISERR|ISERROR)\(Odd!B1:B3\)/, "of a range, any error tells"],
   [/^LCM\(.*Odd!Z9/, "a blank cell is passed over"],
   [/^TYPE\(Odd!E3\)/, "a formula has the type of its value"],
+  [/^TEXT\(2\.5,(Odd!Z9)?\)/, "a blank format is 0"],
   [/^ERROR\.TYPE\(Nowhere/, "a worksheet that isn't there is a reference that isn't"],
   [/^PPMT\(Odd!F1/, "the smallest part of a payment counts"],
 ];
