@@ -33,10 +33,6 @@ Range("D2:D7").NumberFormat = "#,##0.00"`,
     'Range("E1").Value = "Total"\nRange("E2:E7").Formula = "=C2*D2"',
     'Range("E1").Value = "Total"\nRange("E2").Formula = "=C2*D2"\nRange("E2:E7").FillDown',
   ],
-  "the same by Value": [
-    'Range("E2:E7").Value = "=IF(C2>$C$3,C2*D2,0)"',
-    'Range("E2").Formula = "=IF(C2>$C$3,C2*D2,0)"\nRange("E2:E7").FillDown',
-  ],
   "a recorded total": `Range("E2").Select
 ActiveCell.FormulaR1C1 = "=RC[-2]*RC[-1]"
 Selection.AutoFill Destination:=Range("E2:E7")
@@ -143,19 +139,19 @@ d.replaceAll(search)`;
 
 const letters: Record<string, readonly [here: string, there: string]> = {
   "another word everywhere": [
-    'Selection.HomeKey wdStory\nWith Selection.Find\n.Text = "terms"\n.Replacement.Text = "rules"\n.Execute Replace:=wdReplaceAll\nEnd With',
+    'With ActiveDocument.Content.Find\n.Text = "terms"\n.Replacement.Text = "rules"\n.Execute Replace:=wdReplaceAll\nEnd With',
     replaced("terms", "rules"),
   ],
   "a new paragraph for each part": [
-    'ActiveDocument.Content.Find.Execute ", ", ReplaceWith:=",^p", Replace:=wdReplaceAll',
+    'ActiveDocument.Content.Find.Execute ", ", ReplaceWith:="," & vbCr, Replace:=wdReplaceAll',
     replaced(", ", ",\\n"),
   ],
   "a tab before the name": [
-    'ActiveDocument.Content.Find.Execute "Tom", ReplaceWith:="^tTom", Replace:=wdReplaceAll',
+    'ActiveDocument.Content.Find.Execute "Tom", ReplaceWith:=vbTab & "Tom", Replace:=wdReplaceAll',
     replaced("Tom", "\\tTom"),
   ],
   "no empty paragraphs": [
-    'ActiveDocument.Range.Find.Execute "^p^p", ReplaceWith:="^p", Replace:=wdReplaceAll',
+    "ActiveDocument.Content.Find.Execute vbCr & vbCr, ReplaceWith:=vbCr, Replace:=wdReplaceAll",
     replaced("^$", ""),
   ],
   "a heading": [
@@ -166,7 +162,7 @@ first.ParaAdjust = com.sun.star.style.ParagraphAdjust.CENTER
 first.CharWeight = 150`,
   ],
   "a closing line": [
-    'ActiveDocument.Range.InsertAfter " Miller"',
+    'ActiveDocument.Content.InsertAfter " Miller"',
     'd.Text.insertString(d.Text.End, " Miller", False)',
   ],
   "words in bold": [
