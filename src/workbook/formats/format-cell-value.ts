@@ -7,7 +7,7 @@ import type { FormatOptions } from "./number-formatter";
 import { numberInCell } from "./number-in-cell";
 
 /** `type` is the stored type of a plain cell. A formula's result needs none. */
-export type CellDisplayOptions = FormatOptions & { type?: CellType };
+type CellDisplayOptions = FormatOptions & { type?: CellType };
 
 /** The number, date or time that a cell shows, if it is none of the texts. */
 export function numberIn(value: CellValue, type?: CellType): number | undefined {
