@@ -73,6 +73,7 @@ test("a number that can't be calculated here stays, and so do the formulas that 
       B5: number(7, "Unknown*2"),
       B6: { type: "error", value: "#NAME?", formula: "Unknown*2" },
       B9: number(7, "A1*3"), // another result than here
+      B10: number(8, "#N/A"), // what LibreOffice writes for functions that the format lacks
       B8: { type: "error", value: "#VALUE!", formula: "INDEX(A1:B2,,1)" },
       B7: { type: "text", value: "", formula: 'IF(A1=1,\r\n"",\tA1)' },
     }),
@@ -86,11 +87,12 @@ test("a number that can't be calculated here stays, and so do the formulas that 
     "Data!B5 7",
     "Data!B6 #NAME? =Unknown*2",
     "Data!B9 7 =A1*3",
+    "Data!B10 8",
     "Data!B8 #VALUE! =INDEX(A1:B2,,1)",
     'Data!B7 "" =IF(A1=1, "", A1)',
   ]);
   expect(reason).toContain(
-    " 4 unsupported formulas were imported as values. The original file is unchanged.",
+    " 5 unsupported formulas were imported as values. The original file is unchanged.",
   );
 });
 

@@ -1,12 +1,13 @@
-// Finds formulas of another program that can't be calculated here. They would replace a good number
-// by an error, so their cells keep the number alone.
+// Finds formulas of another program that can't be calculated here. They would replace a good value
+// by an error, so their cells keep the value alone.
 
 import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import type { WorksheetEngine } from "../../../formula/types";
-import { isNotUnderstood } from "../../../workbook/files/import/issues/check-formulas";
 import { mapFormulas } from "../../../workbook/gate/spare-results";
 import { ResultFormats } from "../../../workbook/look/result-formats";
 import type { WorkbookModel } from "../../../workbook/model/workbook-model";
+
+type ArrayCells = readonly ReadonlySet<string>[];
 
 /**
  * `arrayCells` are those of each worksheet that belong to array formulas. `lost` counts
@@ -14,24 +15,42 @@ import type { WorkbookModel } from "../../../workbook/model/workbook-model";
  */
 export function withoutLostFormulas(
   model: WorkbookModel,
-  arrayCells: readonly ReadonlySet<string>[],
+  arrayCells: ArrayCells,
 ): { model: WorkbookModel; lost: number; calculated?: WorksheetEngine } {
   const calculated = createWorksheetEngine(model, model.sheets[0]!.name);
+  if (withoutErrors(model, arrayCells, calculated).lost === 0)
+    return { model, lost: 0, calculated };
+  // Each formula is tried on the results that were stored. Otherwise one that is lost would
+  // take all formulas with it that build on it.
+  const sheets = model.sheets.map((sheet) => ({
+    ...sheet,
+    cells: mapFormulas(sheet.cells, (cell) => {
+      const { formula: _, ...result } = cell;
+      return cell.value === undefined ? cell : result;
+    }),
+  }));
+  const onResults = createWorksheetEngine({ ...model, sheets }, sheets[0]!.name);
+  return withoutErrors(model, arrayCells, onResults);
+}
+
+function withoutErrors(model: WorkbookModel, arrayCells: ArrayCells, calculator: WorksheetEngine) {
   const formats = new ResultFormats(model);
   let lost = 0;
   const sheets = model.sheets.map((sheet, at) => {
-    const engine = calculated.forSheet(sheet.name);
+    const engine = calculator.forSheet(sheet.name);
     const cells = mapFormulas(sheet.cells, (cell, address) => {
-      const { formula, ...alone } = cell;
+      const { formula, ...result } = cell;
       if (cell.value === undefined) return cell; // without its formula, nothing would be left
-      const isInArray = arrayCells[at]!.has(address);
-      if (!isInArray && !isNotUnderstood(cell, engine.evaluateResult(formula!, address)))
-        return cell;
+      if (!arrayCells[at]!.has(address)) {
+        const { value, error, hasUnknownName } = engine.evaluateResult(formula!, address);
+        const wasError = cell.type === "error" && value !== "#ERROR!";
+        if (wasError || !(error || hasUnknownName)) return cell;
+      }
       lost += 1;
       const format = formats.formatOf(sheet, address, cell.value);
-      return { ...alone, ...(format && { format }) };
+      return { ...result, ...(format && { format }) };
     });
     return { ...sheet, cells };
   });
-  return lost > 0 ? { model: { ...model, sheets }, lost } : { model, lost, calculated };
+  return { model: { ...model, sheets }, lost };
 }

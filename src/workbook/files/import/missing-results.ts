@@ -17,7 +17,6 @@ import type {
   WorksheetModel,
 } from "../../model/workbook-model";
 import { isOff, isOn } from "../native-attributes";
-import { isNotUnderstood } from "./issues/check-formulas";
 
 /** Some files say so themselves. */
 export function hasOldResults({ root }: XmlDocument): boolean {
@@ -72,9 +71,10 @@ function resultOf(
 ): EvaluationResult | undefined {
   try {
     const result = engine.evaluateResult(cell.formula!, address);
+    const { refusal, hasUnknownName, error, value } = result;
     // What has no name here, such as a function, may have one elsewhere.
-    const isUnknown = result.refusal || (result.error && result.value === "#NAME?");
-    return isUnknown || isNotUnderstood(cell, result) ? undefined : result;
+    const isUnknown = hasUnknownName || (error && value === "#NAME?");
+    return refusal || isUnknown ? undefined : result;
   } catch (failure) {
     if (isCalculationLimit(failure)) return undefined;
     throw failure;

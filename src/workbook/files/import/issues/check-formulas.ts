@@ -42,12 +42,11 @@ export function* checkFormulas(
 /** So many formulas take a few milliseconds. The model is on its way to the page meanwhile. */
 const betweenPauses = 300;
 
-/** Of formulas that read each other, the one that can't be calculated itself. */
-export function isNotUnderstood(
+function isNotUnderstood(
   { type, value: stored }: WorksheetCell,
   { refusal, value, hasUnknownName }: EvaluationResult,
 ): boolean {
-  if (refusal) return !refusal.isOfOtherCell && (type !== "error" || value === "#ERROR!");
+  if (refusal) return type !== "error" || value === "#ERROR!"; // an error isn't lost
   // Where the other program didn't know the name either, nothing is different here.
   return !!hasUnknownName && !(type === "error" && stored === "#NAME?" && value === "#NAME?");
 }
