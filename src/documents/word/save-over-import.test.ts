@@ -33,7 +33,7 @@ test.each([
   ["headings by their place in the outline", "Chapter", "", ""],
 ])("headings that are %s stay so through larger edits", async (_, name, look, own) => {
   const styles = `<w:style w:type="paragraph" w:styleId="a1">${w("name", name)}
-    <w:pPr>${w("outlineLvl", 0)}</w:pPr><w:rPr>${look}</w:rPr></w:style>`;
+    <w:pPr>${w("keepNext") + w("outlineLvl", 0)}</w:pPr><w:rPr>${look}</w:rPr></w:style>`;
   const original = wordPackage(p(r("A heading", own), w("pStyle", "a1")), { styles });
   const { model } = importWordDocument(original);
   const saved = await savedTwice(original);
@@ -75,68 +75,6 @@ test("a header keeps its place and its style, also with another text", async () 
   }
   expect(await headerAfter("Edited ")).toMatch(/"right".*>Edited</);
   expect(await headerAfter("Two\nlines")).toMatch(/>Two<.*>lines</);
-});
-
-test("a header doesn't grow when the text is written anew, whose lines stand further apart", async () => {
-  const saved = await savedTwice(
-    wordPackage(p(r("text")), {
-      section: `<w:headerReference w:type="default" r:id="top"/>`,
-      links: { top: ["header", "header1.xml"] },
-      header1: p(r("Top")),
-    }),
-  );
-  const header = Buffer.from(saved.get("word/header1.xml")!).toString();
-  expect(header.match(/<w:pPr><w:spacing [^>]*w:line="240"/g)).toHaveLength(1);
-});
-
-test("what a file says of all its text and its page outlasts larger edits", async () => {
-  const note = `<w:r><w:footnoteReference w:id="1"/></w:r>`;
-  const original = wordPackage(p(r("text") + note), {
-    section: `<w:pgMar w:top="1440" w:header="1600"/><w:docGrid w:type="lines" w:linePitch="312"/>`,
-    settings:
-      w("zoom", 100) +
-      w("defaultTabStop", 1304) +
-      `<w:footnotePr>${w("numFmt", "upperRoman")}${w("numStart", 3)}</w:footnotePr>`,
-    footnotes: `<w:footnote w:id="1">${p(r("note"))}</w:footnote>`,
-    styles:
-      `<w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:eastAsia="SimSun"/>${w("kern", 2) + w("lang", "sv-SE")}</w:rPr></w:rPrDefault></w:docDefaults>` +
-      `<w:style w:type="paragraph" w:default="1" w:styleId="a"><w:pPr>${w("suppressAutoHyphens")}</w:pPr></w:style>`,
-  });
-  const saved = await savedTwice(original);
-  const text = (part: string) => Buffer.from(saved.get(part)!).toString();
-  expect(text("word/settings.xml").match(/<w:defaultTabStop w:val="1304"\/>/g)).toHaveLength(1);
-  expect(text("word/document.xml")).toMatch(
-    /w:header="1600" .*<w:docGrid w:type="lines" w:linePitch="312"\/><\/w:sectPr>/,
-  );
-  expect(text("word/styles.xml").match(/<w:kern w:val="2"\/><w:sz /g)).toHaveLength(1);
-  expect(text("word/styles.xml").match(/<w:lang w:val="sv-SE"\/>/g)).toHaveLength(1);
-  expect(
-    text("word/styles.xml").match(/<w:pPr><w:suppressAutoHyphens\/><w:spacing /g),
-  ).toHaveLength(1);
-  expect(text("word/styles.xml")).toContain(`w:eastAsia="SimSun"`);
-  expect(text("word/document.xml")).not.toContain("w:eastAsia=");
-  expect(text("word/settings.xml")).toMatch(
-    /<w:footnotePr><w:numFmt w:val="upperRoman"\/><w:numStart w:val="3"\/><w:footnote /,
-  );
-});
-
-test("lists keep their indents and bullets, and empty lines their height, when the text is written anew", async () => {
-  const level = `<w:lvl w:ilvl="0">${w("start", 1)}${w("numFmt", "bullet")}${w("lvlText", "◦")}<w:pPr><w:ind w:left="400" w:hanging="400"/></w:pPr><w:rPr>${w("color", "FF0000")}</w:rPr></w:lvl>`;
-  const saved = await savedTwice(
-    wordPackage(
-      p(r("one"), `<w:numPr>${w("numId", 7)}</w:numPr>`) + p("", `<w:rPr>${w("sz", 60)}</w:rPr>`),
-      {
-        numbering: `<w:abstractNum w:abstractNumId="3">${level}</w:abstractNum><w:num w:numId="7">${w("abstractNumId", 3)}</w:num>`,
-      },
-    ),
-  );
-  const text = (part: string) => Buffer.from(saved.get(part)!).toString();
-  expect(text("word/numbering.xml")).toMatch(
-    /<w:lvl w:ilvl="0">.*?"◦".*?<w:ind w:left="400" w:hanging="400"\/><\/w:pPr><w:rPr[^>]*><w:color w:val="FF0000"\/>/,
-  );
-  expect(text("word/document.xml")).toMatch(
-    /<w:rPr[^>]*><w:sz w:val="60"\/><\/w:rPr><\/w:pPr><\/w:p>/,
-  );
 });
 
 test("what was deleted is nowhere in the file that is sent on", async () => {

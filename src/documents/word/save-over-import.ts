@@ -13,13 +13,11 @@ import { addDocumentState, documentStates, packDocument } from "./document-state
 import { editImported, showsEdit } from "./edit/edit-document";
 import { leafBlocks } from "./edit/leaf-blocks";
 import { relateState } from "./edit/add-parts";
+import { headingLooks } from "./heading-looks";
 import { importWordDocument } from "./import/import-document";
 import { knownImport, rememberImport } from "./known-imports";
 import { patchImportedText } from "./patch/patch-text";
-import { headingLooks } from "./preserve/heading-looks";
-import { keptLooks } from "./preserve/kept-looks";
-import { pageDetails } from "./preserve/page-details";
-import { preserveWordArchive } from "./preserve/preserve-archive";
+import { preserveWordArchive } from "./preserve-archive";
 import { freshParts } from "./write-document";
 
 type SaveOptions = {
@@ -48,13 +46,7 @@ export async function saveOverImport(
     rememberImport(bytes, edited.model, edited.files);
     return bytes;
   }
-  const look = {
-    headings: headingLooks(original, isOurs ? undefined : before),
-    page: pageDetails(original),
-    kept: keptLooks(original, before, model),
-  };
-  await othersTurn();
-  const fresh = freshParts(model, now, look);
+  const fresh = freshParts(model, now, headingLooks(before));
   await othersTurn();
   return packDocument(preserveWordArchive(original, fresh, model), now);
 }

@@ -10,14 +10,13 @@ import type { RichDocument } from "../model/rich-document";
 import { validateRichDocument } from "../model/validate";
 import { validateReview } from "../review/validate-review";
 import { addDocumentState, packDocument } from "./document-state";
-import type { KeptLooks } from "./preserve/kept-looks";
 import { writeBlocks } from "./write/blocks";
 import { commentAnchors } from "./write/comment-anchors";
 import { writeComments } from "./write/comments";
 import { ListDefinitions } from "./write/list-definitions";
 import { wordPart } from "./write/markup";
 import { notesPart } from "./write/notes";
-import { columnRoom, writeSection, type PageDetails } from "./write/section";
+import { columnRoom, writeSection } from "./write/section";
 import { addCoreProperties, settingsPart } from "./write/settings";
 import { stylesPart, type HeadingLook } from "./write/styles";
 import { WordPackage } from "./write/word-package";
@@ -42,23 +41,12 @@ export async function writeRichDocument(
 export function freshParts(
   model: RichDocument,
   now: Date,
-  original: OriginalLook = {},
+  headings: readonly HeadingLook[] = [],
 ): OfficeFiles {
-  return writeParts(validateRichDocument(model), now, original).files();
+  return writeParts(validateRichDocument(model), now, headings).files();
 }
 
-/** What a file that is written anew keeps of its look besides the model. */
-type OriginalLook = {
-  headings?: readonly HeadingLook[];
-  page?: PageDetails;
-  kept?: KeptLooks;
-};
-
-function writeParts(
-  model: RichDocument,
-  now: Date,
-  { headings = [], page, kept }: OriginalLook,
-): WordPackage {
+function writeParts(model: RichDocument, now: Date, headings: readonly HeadingLook[]): WordPackage {
   const layout = documentLayout(model.layout);
   const review = validateReview(model);
   const target = new WordPackage();
@@ -72,12 +60,11 @@ function writeParts(
     footnotes: [],
     endnotes: [],
     headings,
-    kept,
     counts: { textRuns: 0, changes: 0, headings: 0, pictures: 0, contents: 0 },
   };
 
   const body = writeBlocks(model.doc.content, { quotes: 0, ...columnRoom(layout) }, writing);
-  const section = writeSection(layout, target, page);
+  const section = writeSection(layout, target);
   target.addWordPart(
     "document.xml",
     "document.main",

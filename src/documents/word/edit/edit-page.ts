@@ -20,11 +20,11 @@ import {
 } from "../../../core/office/xml/xml-tree";
 import type { FullLayout } from "../../model/layout";
 import { defaultReference, type MarginKind } from "../import/page/header-footer";
-import { withMarginText } from "../preserve/margin-text";
 import { writeSection } from "../write/section";
 import { WordPackage } from "../write/word-package";
 import { addWordPart } from "./add-parts";
 import { NotInPlace } from "./editing";
+import { withMarginText } from "./margin-text";
 import { fragment } from "./new-elements";
 
 /** What decides each property of the page. */
@@ -46,11 +46,12 @@ export function editPage(
     throw new NotInPlace("All text without a font of its own is another.");
   if (!child(body, NS.word, "sectPr")) append(body, createElement(NS.word, "w:sectPr"));
   const section = child(body, NS.word, "sectPr")!;
-  const distances = child(section, NS.word, "pgMar");
-  const distance = (name: string) => Number(attribute(distances, NS.word, name) || NaN);
   const fresh = new WordPackage();
-  const details = { header: distance("header"), footer: distance("footer") };
-  const [written] = fragment(writeSection(after, fresh, details));
+  const [written] = fragment(writeSection(after, fresh));
+  for (const kind of ["header", "footer"]) {
+    const distance = attribute(child(section, NS.word, "pgMar"), NS.word, kind);
+    if (distance) setAttribute(child(written, NS.word, "pgMar")!, NS.word, `w:${kind}`, distance);
+  }
 
   for (const [name, fields] of decidedBy)
     if (!isSame(...fields)) {

@@ -27,20 +27,14 @@ function foreignFile() {
 const bodyOf = (archive: Uint8Array) =>
   Buffer.from(validateOfficeArchive(archive).get("word/document.xml")!).toString();
 
-test.each<[string, BlockNode[]]>([
-  ["the picture alone", []],
-  [
-    "so much that the text is written anew",
-    [{ type: "blockquote", content: [paragraph("quote")] }],
-  ],
-])("a picture keeps its distance and page after an edit of %s", async (_, more) => {
+test("a picture of another size keeps its distance and page", async () => {
   const archive = foreignFile();
   const { model, editable } = readRichDocument(archive);
   expect(editable).toBe(true);
   const [before, old] = model.doc.content as [BlockNode, ImageNode];
   const edited = { ...old, attrs: { ...old.attrs, width: 80, height: 40, alt: "A river" } };
   const saved = await saveOverImport(
-    { ...model, doc: { type: "doc", content: [before, edited, ...more] } },
+    { ...model, doc: { type: "doc", content: [before, edited] } },
     archive,
   );
   expect(bodyOf(saved)).toMatch(

@@ -6,12 +6,12 @@ import { documentPart } from "../../../core/office/office-kinds";
 import { documentLayout } from "../../model/layout";
 import { referenceItems } from "../../model/references";
 import type { BlockNode, RichDocument } from "../../model/rich-document";
-import { keepStyles } from "../preserve/keep-styles";
 import { stylesPart } from "../styles-root";
 import { freshParts } from "../write-document";
 import { wordPart } from "../write/markup";
 import { usualHeading } from "../write/styles";
 import { addWordPart } from "./add-parts";
+import { keepStyles } from "./keep-styles";
 
 /** To be called before the styles are read. Those that the file has stay as they are. */
 export function addHeadingStyles(files: OfficeFiles, saved: RichDocument, edited: RichDocument) {
@@ -23,9 +23,11 @@ export function addHeadingStyles(files: OfficeFiles, saved: RichDocument, edited
   const content = added.map((level): BlockNode => ({ type: "heading", attrs: { level } }));
   const { defaultFont: fontFamily } = documentLayout(edited.layout);
   const headings = Array.from({ length: 6 }, () => ({ ...usualHeading, fontFamily }));
-  const ours = freshParts({ kind: "document", doc: { type: "doc", content } }, new Date(), {
+  const ours = freshParts(
+    { kind: "document", doc: { type: "doc", content } },
+    new Date(),
     headings,
-  });
+  );
   if (!files.has(stylesPart)) addWordPart(files, "styles", wordPart("styles", ""));
   keepStyles([ours.get(documentPart)!], files, ours);
 }

@@ -77,9 +77,7 @@ function writeTextBlock(
 ): string {
   const format = {
     ...paragraphFormat(block.attrs, place),
-    rPr:
-      writing.kept?.marks.get(block) ??
-      (block.content?.length ? undefined : runFormat(block.marks)),
+    rPr: block.content?.length ? undefined : runFormat(block.marks),
   };
   const content = writeInline(block.content, writing);
   if (block.type === "paragraph") return paragraph(format, content);
@@ -101,8 +99,7 @@ function writeList(
 ): string {
   const level = place.item ? place.item.level + 1 : 0;
   const start = (list.type === "orderedList" && list.attrs?.start) || 1;
-  const look = writing.kept?.levels.get(list);
-  const id = writing.lists.add({ ordered: list.type === "orderedList", start, level, look });
+  const id = writing.lists.add({ ordered: list.type === "orderedList", start, level });
   return (list.content ?? [])
     .map(({ content = [] }) => {
       const item = { list: id, level, isNumbered: false };

@@ -25,7 +25,7 @@ function writeNode(node: InlineNode | CommentInline, writing: Writing): string {
     case "text":
       return writeText(node, writing);
     case "hardBreak":
-      return `<w:r>${runFormat([], writing.kept?.runs.get(node))}<w:br/></w:r>`;
+      return "<w:r><w:br/></w:r>";
     case "footnote":
     case "endnote": {
       const notes = node.type === "footnote" ? writing.footnotes : writing.endnotes;
@@ -63,7 +63,7 @@ function writeRun(node: Pick<TextNode, "text" | "marks">, writing: Writing): str
   const { text, marks } = node;
   const change = marks?.find(isTrackedChange);
   const deleted = change?.type === "deletion";
-  const run = `<w:r>${runFormat(marks, writing.kept?.runs.get(node))}${runText(text, { deleted })}</w:r>`;
+  const run = `<w:r>${runFormat(marks)}${runText(text, { deleted })}</w:r>`;
   if (!change) return run;
   writing.counts.changes += 1;
   const { author, date } = change.attrs;

@@ -5,15 +5,7 @@ import { hex8 } from "./hex8";
 import { word, wordPart } from "./markup";
 import { properties } from "./properties";
 
-export type ListDefinition = {
-  ordered: boolean;
-  start: number;
-  level: number;
-  look?: LevelLook | undefined; // of its level, where a file has its own
-};
-
-/** The font of a bullet belongs to its letter. */
-export type LevelLook = { bullet?: string; format: string }; // its finished `pPr` and `rPr`
+export type ListDefinition = { ordered: boolean; start: number; level: number };
 
 const deepestLevel = 8;
 
@@ -54,17 +46,15 @@ export class ListDefinitions {
   }
 }
 
-function listLevel(list: ListDefinition, level: number): string {
-  const { ordered, start } = list;
-  const own = level === list.level ? list.look : undefined;
+function listLevel({ ordered, start }: ListDefinition, level: number): string {
   return properties(
     "lvl",
     {
       start: { val: start },
       numFmt: { val: ordered ? "decimal" : "bullet" },
-      lvlText: { val: ordered ? `%${level + 1}.` : (own?.bullet ?? "•") },
+      lvlText: { val: ordered ? `%${level + 1}.` : "•" },
       lvlJc: { val: "left" },
-      pPr: own?.format ?? properties("pPr", { ind: { left: listIndent(level), hanging: 360 } }),
+      pPr: properties("pPr", { ind: { left: listIndent(level), hanging: 360 } }),
     },
     { ilvl: level },
   );

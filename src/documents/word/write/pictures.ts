@@ -45,8 +45,7 @@ export function writePicture(picture: ImageNode, room: Room, writing: Writing): 
     `<pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext ${extent}/></a:xfrm>` +
     `<a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic>` +
     `</a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`;
-  const format = writing.kept?.pictures.get(picture);
-  return paragraph({ ...format, jc: justification(textAlign || "left") }, markup);
+  return paragraph({ jc: justification(textAlign || "left") }, markup);
 }
 
 /** With its size in pixels. A picture that is too wide keeps its proportions. */

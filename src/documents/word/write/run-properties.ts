@@ -15,13 +15,8 @@ export function runOptions({ marks = [] }: { marks?: readonly Mark[] }): RunProp
   return run;
 }
 
-/** `kept` is what an imported file says of the run, and no mark does. */
-export function runFormat(marks: readonly Mark[] = [], kept?: RunProperties): string {
-  if (!kept) return marks.length > 0 ? properties("rPr", runOptions({ marks })) : "";
-  const run = runOptions({ marks });
-  const fonts = { ...(run.rFonts as Attributes), ...(kept.rFonts as Attributes) };
-  const rFonts = Object.keys(fonts).length > 0 ? fonts : undefined;
-  return properties("rPr", { ...run, ...kept, rFonts });
+export function runFormat(marks: readonly Mark[] = []): string {
+  return marks.length > 0 ? properties("rPr", runOptions({ marks })) : "";
 }
 
 function markProperties(mark: Mark): RunProperties {

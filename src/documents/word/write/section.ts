@@ -6,7 +6,7 @@ import { wordColumnOptions } from "../../model/columns";
 import type { FullLayout } from "../../model/layout";
 import { paperPixels } from "../../model/paper-pixels";
 import { twipsPerPixel } from "../drawings";
-import { plainRun, word, wordPart, type Attributes } from "./markup";
+import { plainRun, word, wordPart } from "./markup";
 import { paragraph } from "./paragraphs";
 import { properties } from "./properties";
 import type { WordPackage } from "./word-package";
@@ -14,19 +14,8 @@ import type { WordPackage } from "./word-package";
 const inches = (length: number) => Math.round(length * 1440);
 const usualDistance = 720; // twips from the edge of the page to its header or footer
 
-/** What a file that was imported says of its page, and the model doesn't know. */
-export type PageDetails = {
-  header?: number; // twips from the edge of the page
-  footer?: number;
-  lineGrid?: Attributes | undefined;
-};
-
 /** Writes the header and footer as parts, and gives the rest as the section's properties. */
-export function writeSection(
-  layout: FullLayout,
-  target: WordPackage,
-  details: PageDetails = {},
-): string {
+export function writeSection(layout: FullLayout, target: WordPackage): string {
   const { width, height } = paperSize(layout.paper, layout.landscape);
   const { top, right, bottom, left } = layout;
   const { column } = wordColumnOptions(layout);
@@ -46,8 +35,8 @@ export function writeSection(
       right: inches(right),
       bottom: inches(bottom),
       left: inches(left),
-      header: distanceFromEdge(inches(top), details.header),
-      footer: distanceFromEdge(inches(bottom), details.footer),
+      header: distanceFromEdge(inches(top)),
+      footer: distanceFromEdge(inches(bottom)),
       gutter: 0,
     },
     cols: column && {
@@ -56,13 +45,12 @@ export function writeSection(
       equalWidth: 1,
       sep: column.separate ? 1 : 0,
     },
-    docGrid: details.lineGrid,
   });
 }
 
-/** In twips. One that doesn't begin within the margin pushes the text away, as it did before. */
-function distanceFromEdge(margin: number, original = NaN): number {
-  return original >= 0 ? original : Math.min(usualDistance, Math.round(margin / 2));
+/** In twips. A header or footer that doesn't begin within the margin would push the text away. */
+function distanceFromEdge(margin: number): number {
+  return Math.min(usualDistance, Math.round(margin / 2));
 }
 
 /** In twips: how wide text and tables may be in one column, and how high a picture. */

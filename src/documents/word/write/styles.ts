@@ -13,16 +13,10 @@ import type { Writing } from "./writing";
 const defaultFont = "Arial";
 const defaultSize = 12; // points
 
-/** What a heading's style gives to it and all of its text. */
-export type HeadingLook = {
-  keepNext: boolean; // or else it may stand alone at the foot of a page
-  bold: boolean;
-  color?: string | undefined; // six digits or "auto"
-  fontFamily?: string | undefined;
-  halfPoints?: number | undefined; // its size
-};
+/** What a heading's style gives to all of its text, besides its size. */
+export type HeadingLook = { isBold: boolean; isColored: boolean; fontFamily?: string };
 
-export const usualHeading: HeadingLook = { keepNext: true, bold: true, color: "152238" };
+export const usualHeading: HeadingLook = { isBold: true, isColored: true };
 
 /** To be called when everything that uses styles has been written. */
 export function stylesPart(layout: FullLayout, review: FullReview, writing: Writing): string {
@@ -80,14 +74,8 @@ function paragraphStyle(id: string, name: string, run: RunProperties): string {
 
 function headingStyle(
   level: number,
-  usualSize: number,
-  {
-    keepNext,
-    bold,
-    color,
-    fontFamily = defaultFont,
-    halfPoints = usualSize,
-  }: HeadingLook = usualHeading,
+  halfPoints: number,
+  { isBold, isColored, fontFamily = defaultFont }: HeadingLook = usualHeading,
 ): string {
   return style("paragraph", `Heading${level}`, {
     name: { val: `heading ${level}` },
@@ -95,14 +83,11 @@ function headingStyle(
     next: { val: "Normal" },
     uiPriority: { val: 9 },
     qFormat: {},
-    pPr: properties("pPr", {
-      ...(keepNext ? { keepNext: {} } : {}),
-      outlineLvl: { val: level - 1 },
-    }),
+    pPr: properties("pPr", { keepNext: {}, outlineLvl: { val: level - 1 } }),
     rPr: properties("rPr", {
       rFonts: font(fontFamily),
-      ...(bold ? { b: {}, bCs: {} } : {}),
-      color: color ? { val: color } : undefined,
+      ...(isBold ? { b: {}, bCs: {} } : {}),
+      color: isColored ? { val: "152238" } : undefined,
       ...size(halfPoints),
     }),
   });

@@ -2,7 +2,6 @@
 // one call of the writer.
 
 import type { ReferenceItems } from "../../model/references";
-import type { KeptLooks } from "../preserve/kept-looks";
 import type { CommentAnchors } from "./comment-anchors";
 import type { ListDefinitions } from "./list-definitions";
 import type { HeadingLook } from "./styles";
@@ -16,7 +15,6 @@ export type Writing = {
   references: ReferenceItems;
   footnotes: string[]; // the texts, in the order of their references
   endnotes: string[];
-  kept?: KeptLooks | undefined; // of paragraphs and lists that an imported file had before
   headings: readonly HeadingLook[]; // from level 1; empty where they look as usual
   counts: {
     textRuns: number;

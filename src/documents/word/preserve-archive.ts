@@ -1,21 +1,20 @@
 // Saves an edited document over the Word file that it was imported from. The content is
 // written anew; whatever else the file holds outside Word's own folder comes along:
-// properties, data of other programs. So does the look of headers and footers, and what the
-// file says of all its text.
+// properties, data of other programs. So do headers and footers.
 
-import { contentTypeLookup, contentTypesPart } from "../../../core/office/content-types";
-import { removeThumbnail } from "../../../core/office/left-behind";
-import type { OfficeFiles } from "../../../core/office/office-files";
-import { documentPart } from "../../../core/office/office-kinds";
-import { contentTypesNamespace, NS, parseOfficeXml } from "../../../core/office/office-xml";
-import { makeRoomForProperties } from "../../../core/office/property-records";
+import { contentTypeLookup, contentTypesPart } from "../../core/office/content-types";
+import { removeThumbnail } from "../../core/office/left-behind";
+import type { OfficeFiles } from "../../core/office/office-files";
+import { documentPart } from "../../core/office/office-kinds";
+import { contentTypesNamespace, NS, parseOfficeXml } from "../../core/office/office-xml";
+import { makeRoomForProperties } from "../../core/office/property-records";
 import {
   addRelationships,
   officeRelationships,
   relationshipsPart,
   relationshipTarget,
-} from "../../../core/office/relationships";
-import { packXml } from "../../../core/office/xml/write-xml";
+} from "../../core/office/relationships";
+import { packXml } from "../../core/office/xml/write-xml";
 import {
   append,
   attribute,
@@ -24,12 +23,11 @@ import {
   elements,
   setAttribute,
   type XmlElement,
-} from "../../../core/office/xml/xml-tree";
-import { aliasKey } from "../../../core/office/zip/part-name";
-import { documentLayout } from "../../model/layout";
-import type { RichDocument } from "../../model/rich-document";
-import { addDocumentState, documentStates } from "../document-state";
-import { keepDefaults } from "./keep-defaults";
+} from "../../core/office/xml/xml-tree";
+import { aliasKey } from "../../core/office/zip/part-name";
+import { documentLayout } from "../model/layout";
+import type { RichDocument } from "../model/rich-document";
+import { addDocumentState, documentStates } from "./document-state";
 import { keepMargins } from "./keep-margins";
 
 const packageRelationships = relationshipsPart("");
@@ -40,7 +38,8 @@ export function preserveWordArchive(
   fresh: OfficeFiles,
   model: RichDocument,
 ): OfficeFiles {
-  const result = keepDefaults(keepMargins(fresh, original, documentLayout(model.layout)), original);
+  const result = new Map(fresh);
+  keepMargins(result, original, documentLayout(model.layout));
   makeRoomForProperties(result, original);
   const left = new Set([contentTypesPart, packageRelationships, ...partsOfStates(original)]);
   const carriedOver = [...original.keys()].filter(

@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
-import type { OfficeFiles } from "../../../core/office/office-files";
-import { officeRelationships } from "../../../core/office/relationships";
-import { documentStatePart, findState } from "../../../core/office/state-part";
-import { wordFiles } from "../../../core/office/testing/own-package";
-import { contentTypes, partText, relationships } from "../../../core/office/testing/package-of";
-import { documentOf, paragraph } from "../../testing/documents";
-import { packDocument } from "../document-state";
-import { readRichDocument } from "../read-document";
-import { freshParts } from "../write-document";
+import type { OfficeFiles } from "../../core/office/office-files";
+import { officeRelationships } from "../../core/office/relationships";
+import { documentStatePart, findState } from "../../core/office/state-part";
+import { wordFiles } from "../../core/office/testing/own-package";
+import { contentTypes, partText, relationships } from "../../core/office/testing/package-of";
+import { documentOf, paragraph } from "../testing/documents";
+import { packDocument } from "./document-state";
+import { readRichDocument } from "./read-document";
+import { freshParts } from "./write-document";
 import { preserveWordArchive } from "./preserve-archive";
 
 const model = documentOf(paragraph("edited"));
