@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import { parseOfficeXml } from "../../../core/office/office-xml";
 import { bareText } from "./bare-text";
-import { mathNamespace } from "./formulas";
 import { leftOut } from "./left-out";
 import { p, r, w, wordPackage } from "../import/testing/read-word";
 
@@ -47,35 +46,10 @@ test.each([
   expect(texts(body).join("|")).toBe(expected);
 });
 
-const m = (name: string, content: string) => `<m:${name}>${content}</m:${name}>`;
-const mt = (text: string) => m("r", m("t", text));
-const formula = (content: string) =>
-  p(`${r("a ")}<m:oMath xmlns:m="${mathNamespace}">${content}</m:oMath>${r(" b")}`);
-const symbol = (font: string, char: string) =>
-  `<w:r><w:sym w:font="${font}" w:char="${char}"/></w:r>`;
 const field = (data: string) =>
   `<w:r><w:fldChar w:fldCharType="begin"><w:ffData>${data}</w:ffData></w:fldChar></w:r>`;
 
 test.each([
-  ["a product", formula(mt("5 · 900")), "a 5 · 900 b"],
-  [
-    "three and a half",
-    formula(mt("3") + m("f", m("num", mt("1")) + m("den", mt("2")))),
-    "a 3 1/2 b",
-  ],
-  [
-    "a share of a sum",
-    formula(
-      m(
-        "f",
-        m("num", mt("x+") + mt("y")) + m("den", m("sSup", m("e", mt("z")) + m("sup", mt("2")))),
-      ),
-    ),
-    "a (x+y)/(z^2) b",
-  ],
-  ["a deleted factor", formula(mt("5") + change("del", mt("·2"))), "a 5-·2- b"],
-  ["a tick", p(symbol("Wingdings", "F0FE") + r(" yes")), "☑ yes"],
-  ["a sign", p(symbol("Symbol", "00A3") + r(" 30 days")), "≤ 30 days"],
   ["a ticked field", p(field(`<w:checkBox>${w("checked")}</w:checkBox>`) + r(" yes")), "☒ yes"],
   [
     "a choice",
@@ -90,16 +64,18 @@ test.each([
   expect(texts(body).join("|")).toBe(expected);
 });
 
+const math = "http://schemas.openxmlformats.org/officeDocument/2006/math";
 const listed = `<w:numPr>${w("ilvl", 0)}${w("numId", 1)}</w:numPr>`;
 const otherChanges = "changes to formatting and paragraph breaks";
 
 test.each([
   ["a new paragraph", p(r("a"), `<w:rPr>${change("ins")}</w:rPr>`), [otherChanges]],
   ["another look", p(`<w:r><w:rPr>${change("rPrChange")}</w:rPr></w:r>`), [otherChanges]],
-  ["an unknown sign", p(symbol("Webdings", "F021")), ["special symbols"]],
+  ["a sign", p(`<w:r><w:sym w:font="Webdings" w:char="F021"/></w:r>`), ["special symbols"]],
+  ["a formula", p(`<m:oMath xmlns:m="${math}"><m:r><m:t>5</m:t></m:r></m:oMath>`), ["formulas"]],
   ["a clause", p(r("a"), listed), ["list labels"]],
   ["a whole file", `<w:altChunk/>${p(r("a"))}`, ["inserted files"]],
-  ["words alone", p(change("ins", r("a")) + symbol("MS Gothic", "2612")), []],
+  ["words alone", p(change("ins", r("a"))), []],
 ])("what isn't shown of %s is named", (_, body, expected) => {
   expect(leftOut(wordPackage(body), rootOf(body))).toEqual(expected);
 });

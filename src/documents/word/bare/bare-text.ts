@@ -8,7 +8,6 @@ import {
   childrenNamed,
   elements,
   isElement,
-  textContent,
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
 import type { TextNode, TrackedChangeMark } from "../../model/rich-document";
@@ -16,8 +15,6 @@ import { readDate } from "../../review/dates";
 import { isAuthor } from "../../review/review-text";
 import { childValue, enabled, shownText, wordValue } from "../import/word-values";
 import { compatibility } from "../namespaces";
-import { formulaPieces, mathNamespace } from "./formulas";
-import { symbolText } from "./symbols";
 
 /** The namespace of drawings of older programs, which may hold words. */
 export const drawnText = "urn:schemas-microsoft-com:vml";
@@ -71,7 +68,6 @@ function addText(paragraph: TextNode[], text: string, change: TrackedChangeMark 
 
 /** What stands in an element, with the signs that show how its parts belong together. */
 function linePieces(element: XmlElement): (string | XmlElement)[] {
-  if (element.namespace === mathNamespace) return formulaPieces(element);
   if (!isElement(element, NS.word, "ruby")) return shownElements(element);
   const part = (name: string) => child(element, NS.word, name) ?? "";
   return [part("rubyBase"), " (", part("rt"), ")"]; // how the word before it is spoken
@@ -80,12 +76,9 @@ function linePieces(element: XmlElement): (string | XmlElement)[] {
 /** Without the tabs and line breaks, words would run together. */
 function pieceText(part: XmlElement): string {
   const { namespace, local } = part;
-  if (namespace === mathNamespace) return local === "t" ? textContent(part) : "";
   if (namespace === drawnText) return local === "textpath" ? attribute(part, "", "string") : "";
   if (namespace !== NS.word) return "";
   switch (local) {
-    case "sym":
-      return symbolOf(part) ?? "";
     case "checkBox":
       return isTicked(part) ? "☒" : "☐";
     case "ddList":
@@ -105,11 +98,6 @@ function pieceText(part: XmlElement): string {
     default:
       return "";
   }
-}
-
-/** Nothing for a letter of a font that is all pictures. */
-export function symbolOf(part: XmlElement): string | undefined {
-  return symbolText(attribute(part, NS.word, "font"), attribute(part, NS.word, "char"));
 }
 
 /** Properties list tab stops, and a fallback says for older programs what stands beside it. */

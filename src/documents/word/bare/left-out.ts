@@ -15,7 +15,7 @@ import {
 import { drawingPicture } from "../drawings";
 import { wordFormatting } from "../import/formatting/word-formatting";
 import { compatibility } from "../namespaces";
-import { changesText, drawnText, symbolOf } from "./bare-text";
+import { changesText, drawnText } from "./bare-text";
 
 /** In the order in which they are told. */
 const kinds = [
@@ -29,6 +29,7 @@ const kinds = [
   "charts",
   "diagrams",
   "inserted files",
+  "formulas",
   "calculated fields",
   "special symbols",
 ] as const;
@@ -41,7 +42,9 @@ export function leftOut(files: OfficeFiles, root: XmlElement, hasComments = fals
   const formatting = wordFormatting(files, new Set());
 
   function look(element: XmlElement): void {
-    found.add(element.namespace === NS.word ? kindOfWord(element) : drawn.get(keyOf(element)));
+    found.add(
+      element.namespace === NS.word ? kindOfWord(element) : outsideWord.get(keyOf(element)),
+    );
     // A fallback shows the same to older programs.
     for (const part of elements(element))
       if (!isElement(part, compatibility, "Fallback")) look(part);
@@ -64,7 +67,7 @@ export function leftOut(files: OfficeFiles, root: XmlElement, hasComments = fals
       case "instrText":
         return withoutText.test(textContent(element)) ? "calculated fields" : undefined;
       case "sym":
-        return symbolOf(element) === undefined ? "special symbols" : undefined;
+        return "special symbols";
       default:
         return isOtherChange(element) ? "changes to formatting and paragraph breaks" : undefined;
     }
@@ -86,11 +89,12 @@ export function leftOut(files: OfficeFiles, root: XmlElement, hasComments = fals
 
 const keyOf = ({ namespace, local }: XmlElement) => `${namespace} ${local}`;
 
-const drawn = new Map<string, Kind>([
+const outsideWord = new Map<string, Kind>([
   [`${drawingPicture} pic`, "pictures"],
   [`${drawnText} imagedata`, "pictures"],
   ["http://schemas.openxmlformats.org/drawingml/2006/chart chart", "charts"],
   ["http://schemas.openxmlformats.org/drawingml/2006/diagram relIds", "diagrams"],
+  ["http://schemas.openxmlformats.org/officeDocument/2006/math oMath", "formulas"],
 ]);
 
 /** Fields whose text stands in no file: each program works it out as it shows them. */
