@@ -590,7 +590,7 @@ export class DocumentStore {
     if (hasGrown || (standing && !isExpected))
       throw fileError(
         "EXTERNAL_CHANGE",
-        "This file changed outside Tamwick or on another computer. Save a separate copy to keep both versions.",
+        "This file changed outside Tamwick. Save a separate copy to keep both versions.",
       );
     return { target, standing, folder: folderIdentity(target) };
   }

@@ -83,7 +83,7 @@ function OutsideChange({ id, isShown }: { id: string; isShown: boolean }) {
     <p className="reason" role="status">
       {change.isGone
         ? "This file was moved or deleted outside Tamwick, or its drive is gone. Save it to keep what is shown here."
-        : "This file changed outside Tamwick or on another computer, and its earlier content is shown here. Close it and open it again, or save a separate copy to keep both versions."}
+        : "This file changed outside Tamwick, and its earlier content is shown here. Close it and open it again, or save a separate copy to keep both versions."}
     </p>
   );
 }
