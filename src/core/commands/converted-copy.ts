@@ -22,7 +22,7 @@ export async function exportCopy(
   format: ExportFormat,
   { title, folder, write }: CopyExport,
 ): Promise<{ path: string } | null> {
-  if (!(await confirmExport(zezavav, id, format))) return null;
+  if (!(await confirmExport(zezavav, format))) return null;
   return writeCopy(zezavav, id, await write(), {
     title,
     path: proposedCopy(zezavav, id, folder, format.extension),
@@ -32,15 +32,12 @@ export async function exportCopy(
 }
 
 async function confirmExport(
-  { shell, store, window }: Zezavav,
-  id: string,
+  { shell, window }: Zezavav,
   { name, detail }: ExportFormat,
 ): Promise<boolean> {
-  // Some formats could hold them, so people expect them there.
-  const lost = store.session(id).macros ? " without this file’s macros" : "";
   const answer = await shell.dialogs.ask({
     title: `Export ${name}`,
-    message: `Create a converted copy${lost}?`,
+    message: "Create a converted copy?",
     detail,
     buttons: ["Export copy", "Cancel"],
     defaultButton: 1,

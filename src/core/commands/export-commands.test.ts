@@ -30,17 +30,8 @@ test("a converted copy is explained, then made, then placed", async () => {
   expect(readFileSync(target, "utf8")).toBe("as odt");
   expect(shell.shownDialogs[0].options).toMatchObject({
     title: "Export OpenDocument text",
+    message: "Create a converted copy?",
     defaultButton: 1,
-  });
-});
-
-test("who exports a file with macros is asked for a copy without them", async () => {
-  const { id, run, shell, store } = openFile(letter, conversions);
-  store.session(id).macros = { archive: new Uint8Array(), extension: "docm" };
-  shell.answerDialog("ask", 1);
-  expect(await run("exportDocument", { id, model: letter, format: "flatopc" })).toBe(null);
-  expect(shell.shownDialogs[0].options).toMatchObject({
-    message: "Create a converted copy without this file’s macros?",
   });
 });
 

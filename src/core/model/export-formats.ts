@@ -40,12 +40,6 @@ const strictDocument = {
     "Creates a separate Strict Open XML copy of supported document content. Macros and source-only features are not included. Keep your original.",
 };
 
-const withoutSomeNotes = {
-  note: documentNote,
-  detail:
-    "This format may omit unsupported layout, pictures, tables, footnotes, endnotes, references or review information. Keep your DOCX file as the editable original.",
-};
-
 const simplerDocument = {
   note: documentNote,
   detail:
@@ -89,7 +83,7 @@ const documentRows = {
     name: "OpenDocument text",
     extension: "odt",
     acceptsChanges: true,
-    ...withoutSomeNotes,
+    ...simplerDocument,
   },
   html: {
     choice: "Web document (.html)",
@@ -107,7 +101,7 @@ const documentRows = {
     choice: "Word 2003 XML (.xml)",
     name: "Word 2003 XML",
     extension: "xml",
-    ...withoutSomeNotes,
+    ...simplerDocument,
   },
   flatopc: {
     choice: "Flat Open XML (.xml)",
