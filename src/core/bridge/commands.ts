@@ -3,13 +3,7 @@
 // dispatcher are all made from this one map.
 
 import type { ConnectionSettings, ConnectionView } from "../model/connection-view";
-import type {
-  ContentPage,
-  ContentRow,
-  ContentSearch,
-  PhotoImport,
-  PhotoView,
-} from "../model/content";
+import type { ContentPage, ContentRow, ContentSearch, PhotoView } from "../model/content";
 import type { DocumentKind, DocumentModel } from "../model/document-model";
 import type { DocumentView, FileVersion } from "../model/document-session";
 import type { DelimitedFormat } from "../model/export-formats";
@@ -32,7 +26,6 @@ import type {
   MediaKind,
   MediaPage,
   MediaSearch,
-  OpenedMedia,
   PlaylistEntry,
   PlaylistMembership,
   QueueRow,
@@ -216,7 +209,7 @@ export type OrganizerCommands = {
 
 export type MediaCommands = {
   mediaList: Command<{ kind: MediaKind }, QueueRow[]>;
-  mediaOpen: Command<{ kind: MediaKind }, OpenedMedia | null>;
+  mediaOpen: Command<{ kind: MediaKind }, QueueRow[] | null>;
   mediaClear: Command<{ kind: MediaKind }, QueueRow[]>;
   mediaPrepare: Command<{ id: string; capabilities?: unknown }, QueueRow | undefined>;
   mediaProgress: Command<
@@ -248,7 +241,7 @@ export type MediaCommands = {
   contentBrowse: Command<{ kind: "files" | "photos" } & ContentSearch, ContentPage>;
   contentDownload: Command<{ key: string }, Written>;
   photosLocal: Command<{ offset?: number }, ContentPage>;
-  photosImport: Command<Nothing, PhotoImport | null>;
+  photosImport: Command<Nothing, ContentPage | null>;
   photoOpen: Command<{ key: string }, PhotoView>;
   photoThumbnail: Command<{ key: string }, { url: string }>;
   photoSave: Command<{ id: string }, Written>;

@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
-import type { PhotoImport } from "../model/content";
+import type { ContentPage } from "../model/content";
 import { TemplateLibrary } from "../../services/templates/template-library";
 import { fake, testZezavav } from "../testing/test-zezavav";
 import { mayCopyTo } from "./keep-here";
@@ -67,7 +67,7 @@ test("photos that are imported, and one that is saved, are copies, too", async (
   zezavav.services.contentLibrary = fake({
     async importPhotos(files: string[], mayMake: (file: string, copy: string) => Promise<boolean>) {
       for (const file of files) await mayMake(file, at(`Photos/${path.basename(file)}`));
-      return fake<PhotoImport>({});
+      return fake<ContentPage>({});
     },
     photoDownload: () => ({ bytes: Buffer.alloc(0), name: "a.jpg", source: photos[0]! }),
   });

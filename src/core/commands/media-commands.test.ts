@@ -20,7 +20,6 @@ function players() {
       services: {
         media: fake<LocalMediaLibrary>({
           ...queue("local"),
-          playable: (_, files) => ({ files, refused: "" }),
           add: () => queues.local,
           savePlaylist: () => ({ playlists: [], warning: "" }),
         }),
@@ -48,7 +47,7 @@ test("a queue is the server's once it was built, and local again with local file
   await run("mediaClear", { kind });
   expect(await run("mediaList", { kind })).toEqual([]);
   shell.answerDialog("chooseFiles", ["/song.mp3"]);
-  expect(await run("mediaOpen", { kind })).toEqual({ queue: [row("song")], refused: "" });
+  expect(await run("mediaOpen", { kind })).toEqual([row("song")]);
   await expect(run("mediaPlaylistSave", { kind, name: "Mine" })).resolves.toBeDefined();
 });
 

@@ -21,7 +21,7 @@ export const mediaCommands: Handlers<MediaCommands> = {
   async mediaOpen(zezavav, { kind }) {
     if (kind !== "music" && kind !== "video") throw new Error("Choose Music or Video.");
     const media = zezavav.services.media;
-    const chosen = await chooseFiles(
+    const files = await chooseFiles(
       zezavav,
       kind === "music" ? "Open local music" : "Open local videos",
       {
@@ -29,16 +29,14 @@ export const mediaCommands: Handlers<MediaCommands> = {
         extensions: extensionsOf(kind),
       },
     );
-    if (!chosen) return null;
-    const { files, refused } = media.playable(kind, chosen);
-    // Where nothing can be played, it says why.
-    const queue = media.add(kind, files.length > 0 ? files : chosen);
+    if (!files) return null;
+    const rows = media.add(kind, files);
     const { detachedVideo } = zezavav.services;
     const playing = detachedVideo.state();
-    if (kind === "video" && playing.open && !queue.some((row) => row.id === playing.id))
+    if (kind === "video" && playing.open && !rows.some((row) => row.id === playing.id))
       await detachedVideo.close();
     useLocalQueue(zezavav, kind);
-    return { queue, refused };
+    return rows;
   },
 
   async mediaClear(zezavav, { kind }) {

@@ -22,13 +22,6 @@ export type ContentPage = {
 
 export type ContentSearch = { folder?: string; q?: string; offset?: number };
 
-export type PhotoImport = {
-  /** The beginning of the local photos, as it is now. */
-  page: ContentPage;
-  /** Names the files that were left out, and says why. Empty when all were imported. */
-  refused: string;
-};
-
 /** A photo that is open for viewing. */
 export type PhotoView = {
   id: string;

@@ -2,13 +2,6 @@
 
 export type MediaKind = "music" | "video";
 
-/** What came of files that the user chose. */
-export type OpenedMedia = {
-  queue: QueueRow[];
-  /** Names those that can't be played, and says why. Empty when all can. */
-  refused: string;
-};
-
 /** One row of a play queue. */
 export type QueueRow = {
   /** Those of the server begin with "server-". */

@@ -1,12 +1,6 @@
 // Photos, server files and templates, as the core uses them.
 
-import type {
-  ContentPage,
-  ContentRow,
-  ContentSearch,
-  PhotoImport,
-  PhotoView,
-} from "../model/content";
+import type { ContentPage, ContentRow, ContentSearch, PhotoView } from "../model/content";
 import type { DocumentModel } from "../model/document-model";
 import type { TemplateEntry, TemplateList } from "../model/template";
 import type { AddressAnswer, AddressRequest } from "../../shell/shell";
@@ -28,8 +22,8 @@ export interface ContentLibrary {
   browse(kind: "files" | "photos", search: ContentSearch): Promise<ContentPage>;
   localPhotos(options: { offset?: number }): ContentPage | Promise<ContentPage>;
   selectLocalPhoto(file: string): ContentRow;
-  /** Where `mayMake` refuses a copy, none follows. */
-  importPhotos(files: string[], mayMake?: MayMake): Promise<PhotoImport>;
+  /** Answers the first page of local photos. Where `mayMake` refuses a copy, none follows. */
+  importPhotos(files: string[], mayMake?: MayMake): ContentPage | Promise<ContentPage>;
   photo(key: string): Promise<PhotoView>;
   thumbnail(key: string): Promise<{ url: string }>;
   download(key: string): Promise<ContentDownload>;

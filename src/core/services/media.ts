@@ -18,9 +18,7 @@ export interface LocalMediaLibrary {
   readonly items: ReadonlyMap<string, { id: string; kind: MediaKind; filename: string }>;
   initialize(dataDirectory: string): void;
   list(kind: MediaKind): QueueRow[];
-  /** Which of many files `add` takes, and a sentence that names the others. */
-  playable(kind: MediaKind, files: string[]): { files: string[]; refused: string };
-  /** Answers the kind's whole queue. One bad file is refused together with all others. */
+  /** Answers the kind's whole queue. */
   add(kind: MediaKind, files: string[]): QueueRow[];
   clear(kind: MediaKind): QueueRow[];
   savedPlaylists(kind: MediaKind): SavedPlaylists;

@@ -152,10 +152,7 @@ test("imported photos are named after their content, and replace nothing", async
   };
   add("IMG.JPG", "the user's own");
   const files = [file("IMG.jpg", phonePhoto), file("Sea. .jpeg", png)];
-  expect(await library.importPhotos(files)).toMatchObject({
-    page: { rows: { length: 3 } },
-    refused: "",
-  });
+  expect((await library.importPhotos(files)).rows).toHaveLength(3);
   expect(readdirSync(folder).sort()).toEqual(["IMG (2).jpg", "IMG.JPG", "Sea.png"]);
   expect(readFileSync(path.join(folder, "IMG.JPG"), "utf8")).toBe("the user's own");
   expect(statSync(path.join(folder, "Sea.png")).nlink).toBe(1);
@@ -168,17 +165,10 @@ test("imported photos are named after their content, and replace nothing", async
   await library.importPhotos(files, refuse);
   expect(asked).toEqual(["IMG.jpg to IMG (3).jpg"]);
 
+  const damaged = file("cut.jpg", phonePhoto.subarray(0, 400));
+  await expect(library.importPhotos([files[0]!, damaged])).rejects.toThrow("complete supported");
   await expect(library.importPhotos(Array(101).fill(files[0]))).rejects.toThrow("up to 100 photos");
   expect(readdirSync(folder)).toHaveLength(3);
-
-  const bad = [
-    file("cut.jpg", phonePhoto.subarray(0, 400)),
-    path.join(camera, "gone.jpg"),
-    file("text.png", Buffer.from("Dear all")),
-  ];
-  const { page, refused } = await library.importPhotos([bad[0]!, files[0]!, bad[1]!, bad[2]!]);
-  expect(page.rows).toHaveLength(4);
-  expect(refused).toMatch(/“cut.jpg”, “text.png”. Choose a readable .* “gone.jpg”. Choose regular/);
 });
 
 test("either all photos are imported or, on a full disk, none", async () => {
@@ -195,7 +185,7 @@ test("either all photos are imported or, on a full disk, none", async () => {
     await expect(library.importPhotos(files)).rejects.toThrow("The disk has no room");
     expect(readdirSync(folder)).toEqual([]);
     freeBytes(2 * phonePhoto.length);
-    expect((await library.importPhotos(files)).page.rows).toHaveLength(2);
+    expect((await library.importPhotos(files)).rows).toHaveLength(2);
   } finally {
     Object.assign(fs, { statfsSync });
     syncBuiltinESMExports();

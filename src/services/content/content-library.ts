@@ -7,13 +7,7 @@
 
 import type { RenderedPhoto } from "../../core/app/render-photo";
 import { entryAt } from "../../core/files/entry-at";
-import type {
-  ContentPage,
-  ContentRow,
-  ContentSearch,
-  PhotoImport,
-  PhotoView,
-} from "../../core/model/content";
+import type { ContentPage, ContentRow, ContentSearch, PhotoView } from "../../core/model/content";
 import { sameValue } from "../../core/model/same-value";
 import type {
   ContentDownload,
@@ -122,14 +116,14 @@ export class ContentLibrary implements Library {
     return this.#list("selected", true)(`selected:${crypto.randomUUID()}`, item);
   }
 
-  async importPhotos(files: string[], mayMake?: MayMake): Promise<PhotoImport> {
+  async importPhotos(files: string[], mayMake?: MayMake): Promise<ContentPage> {
     const { workspace, validatePhoto } = this.#options;
     const done = this.#lastImport.then(() =>
       importPhotos(photosFolder(workspace), files, { validatePhoto, mayMake }),
     );
     this.#lastImport = done.catch(() => {}); // its caller hears of it
-    const refused = await done;
-    return { refused, page: await this.localPhotos() };
+    await done;
+    return this.localPhotos();
   }
 
   async photo(key: string): Promise<PhotoView> {

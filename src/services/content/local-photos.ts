@@ -11,9 +11,8 @@ import { makeFolder } from "../../core/files/make-folder";
 import { readRegularFile, type FileStamp } from "../../core/files/read-regular-file";
 import { sha256 } from "../../core/files/sha256";
 import { userLanguage } from "../../core/model/user-language";
-import { takeTurns } from "../../workspace/turns";
 import type { MayMake } from "../../core/services/content";
-import { RefusedFiles } from "../refused-files";
+import { takeTurns } from "../../workspace/turns";
 import { safeDownloadName } from "./download-name";
 import { createNumberedCopy } from "./exclusive-copy";
 import { largestFile, photoHeader } from "./photo-header";
@@ -84,12 +83,7 @@ export function readLocal(item: LocalItem): Uint8Array {
   return readRegularFile(item.filename, { maxBytes: largestFile, expected: item });
 }
 
-type CheckedPhoto = { file: string; name: string; bytes: Uint8Array };
-
-/**
- * Copies photos into the folder, once all have been checked. Gives a sentence that names those
- * which can't be imported, or an empty one.
- */
+/** Copies photos into the folder, once all of them have proved to be photos. */
 export async function importPhotos(
   folder: string,
   files: string[],
@@ -100,51 +94,36 @@ export async function importPhotos(
     validatePhoto: (bytes: Uint8Array) => Promise<unknown>;
     mayMake?: MayMake | undefined;
   },
-): Promise<string> {
+): Promise<void> {
   if (!Array.isArray(files) || files.length > mostImported)
     throw new Error(`Choose up to ${mostImported} photos.`);
-  const photos: CheckedPhoto[] = [];
-  const refused = new RefusedFiles();
+  const copies: { file: string; name: string; bytes: Uint8Array }[] = [];
   const total = { bytes: 0, pixels: 0 };
   for (const file of files) {
-    try {
-      const { pixels, ...photo } = await checkedPhoto(file, validatePhoto);
-      photos.push(photo);
-      total.bytes += photo.bytes.length;
-      total.pixels += pixels;
-    } catch (error) {
-      refused.add(file, error);
-    }
+    const item = localItem(file);
+    if (!item) throw new Error("Choose regular PNG or JPEG files up to 20 MiB each.");
+    total.bytes += item.size;
     if (total.bytes > mostImportedBytes)
       throw new Error("Import up to 100 MiB of photos at a time.");
+    const bytes = readLocal(item);
+    await othersTurn(); // with 20 MiB, each of these steps takes its time
+    const { width, height, mime } = photoHeader(bytes);
+    total.pixels += width * height;
     if (total.pixels > mostImportedPixels)
       throw new Error(
         "Import photos totaling up to 128 megapixels at a time. Your originals are unchanged.",
       );
+    await validatePhoto(bytes);
+    const extension = mime === "image/png" ? "png" : "jpg";
+    copies.push({ file, name: `${safeDownloadName(path.parse(file).name)}.${extension}`, bytes });
   }
   assertRoom(folder, total.bytes); // what was copied before a failure would be copied twice
   try {
-    for (const { file, name, bytes } of photos) {
+    for (const { file, name, bytes } of copies) {
       const copy = await createNumberedCopy(folder, name, bytes, (copy) => mayMake(file, copy));
-      if (copy === undefined) break;
+      if (copy === undefined) return;
     }
   } catch (error) {
     throw explained(error, "Your originals are unchanged.");
   }
-  return refused.told("Not imported");
-}
-
-async function checkedPhoto(
-  file: string,
-  validatePhoto: (bytes: Uint8Array) => Promise<unknown>,
-): Promise<CheckedPhoto & { pixels: number }> {
-  const item = localItem(file);
-  if (!item) throw new Error("Choose regular PNG or JPEG files up to 20 MiB each.");
-  const bytes = readLocal(item);
-  await othersTurn(); // with 20 MiB, each of these steps takes its time
-  const { width, height, mime } = photoHeader(bytes);
-  await validatePhoto(bytes);
-  const extension = mime === "image/png" ? "png" : "jpg";
-  const name = `${safeDownloadName(path.parse(file).name)}.${extension}`;
-  return { file, name, bytes, pixels: width * height };
 }

@@ -345,8 +345,7 @@ test("a song that was chosen again to reload it is the one that is selected", as
   use("music");
   player.playQueue([row("a"), row("b")]);
   player.select("b", false);
-  const queue = [row("a"), row("other"), row("b2", { name: "b" })];
-  tamwick.answer({ mediaOpen: () => ({ queue, refused: "" }) });
+  tamwick.answer({ mediaOpen: () => [row("a"), row("other"), row("b2", { name: "b" })] });
   await player.openFiles();
   expect(player.state.selected).toBe("b2");
 });

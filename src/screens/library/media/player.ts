@@ -159,10 +159,8 @@ export class Player {
     return this.#work(async () => {
       const before = this.#state.queue;
       const lost = this.#selectedRow();
-      const opened = await zezavavRequest("mediaOpen", { kind: this.kind });
-      if (!opened) return;
-      const { queue, refused } = opened;
-      if (refused) this.#messages.report(refused);
+      const queue = await zezavavRequest("mediaOpen", { kind: this.kind });
+      if (!queue) return;
       this.#set({ queue });
       if (this.#selectedRow()) {
         if (this.#hasFailed) this.#tryAgain(false); // its file may have been chosen again

@@ -58,11 +58,7 @@ export function PhotoLibrary({ serverAvailable, connectionGeneration, report }: 
   }
 
   function importPhotos() {
-    void list.act(async () => {
-      const done = await zezavavRequest("photosImport");
-      if (done?.refused) report(done.refused);
-      return done && done.page;
-    }, report);
+    void list.act(() => zezavavRequest("photosImport"), report);
   }
 
   return (

@@ -175,16 +175,6 @@ test.each<
   expect(names(library.list("music"))).toEqual(["old.mp3"]);
 });
 
-test("of many files, the bad ones are named and the others can be queued", () => {
-  const { file, start } = computer();
-  const [good, empty, other] = [file("a.mp3"), file("b.mp3", ""), file("c.mkv")];
-  expect(start().playable("music", [empty, good, other])).toEqual({
-    files: [good],
-    refused:
-      "Not opened: “b.mp3”. Choose a nonempty regular media file. Not opened: “c.mkv”. This file type is not supported by this player.",
-  });
-});
-
 test("a queue never grows beyond what the next start takes", () => {
   const { file, start } = computer();
   const library = start();

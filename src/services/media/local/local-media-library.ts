@@ -8,7 +8,6 @@ import type { ReadStream } from "node:fs";
 import type { LocalMediaLibrary as Library } from "../../../core/services/media";
 import type { MediaKind, QueueRow, SavedPlaylists } from "../../../core/model/media";
 import type { AddressAnswer, AddressRequest } from "../../../shell/shell";
-import { RefusedFiles } from "../../refused-files";
 import {
   assertKind,
   chosenFile,
@@ -57,19 +56,6 @@ export class LocalMediaLibrary implements Library {
 
   list(kind: MediaKind): QueueRow[] {
     return this.#queued(kind).map(asRow);
-  }
-
-  playable(kind: MediaKind, files: string[]): { files: string[]; refused: string } {
-    const refused = new RefusedFiles();
-    const taken = files.filter((file) => {
-      try {
-        return chosenFile(kind, file);
-      } catch (error) {
-        refused.add(file, error);
-        return false;
-      }
-    });
-    return { files: taken, refused: refused.told("Not opened") };
   }
 
   add(kind: MediaKind, files: string[]): QueueRow[] {
