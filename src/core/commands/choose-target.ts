@@ -33,16 +33,16 @@ export async function chooseTarget(
     ...choice,
     path: isBelow(workspace, choice.path) ? withPlainName(choice.path) : choice.path,
   });
-  if (target !== undefined && isBelow(workspace, target)) assertFitsSync(target);
+  if (target !== undefined && isBelow(workspace, target)) assertFitsWorkspace(target);
   return target;
 }
 
-/** One file that doesn't would end the sync of all others. */
-function assertFitsSync(target: string): void {
+/** One that doesn't could not be opened from there, and would end the sync of all others. */
+function assertFitsWorkspace(target: string): void {
   const name = path.basename(target);
   if (!isWorkspaceName(name))
     throw new Error(
-      `Your Tamwick folder can’t sync a file named “${name}”. Choose a shorter name, or one without \\ : * ? " < > |.`,
+      `No file in your Tamwick folder can be named “${name}”. Choose a shorter name, or one without \\ : * ? " < > |.`,
     );
   const folder = path.dirname(target);
   if (existsSync(target) || !existsSync(folder)) return;

@@ -33,7 +33,7 @@ test("a copy of a file whose folder was renamed doesn't bring the folder back", 
   expect(existsSync(folder)).toBe(false);
 });
 
-test("a name that can't be synced is neither proposed nor taken in the workspace", async () => {
+test("a name that doesn't fit is neither proposed nor taken in the workspace", async () => {
   const { run, shell, store } = testZezavav();
   const at = (name: string) => path.join(store.workspace, name);
   writeFileSync(at("At 14:30.txt"), "from another program");
@@ -44,7 +44,7 @@ test("a name that can't be synced is neither proposed nor taken in the workspace
     return at("Why?.txt");
   });
   const save = () => run("save", { id, model, saveAs: true });
-  await expect(save()).rejects.toThrow("can’t sync a file named “Why?.txt”");
+  await expect(save()).rejects.toThrow("can be named “Why?.txt”");
   writeFileSync(at("Letter.txt"), "another file");
   shell.answerDialog("chooseTarget", at("LETTER.txt"));
   await expect(save()).rejects.toThrow("“Letter.txt” already has this name");
