@@ -75,9 +75,6 @@ test("an unchanged file is saved byte for byte", async () => {
   expect(readFileSync(file).equals(fixture("python-docx.docx"))).toBe(true);
 });
 
-/** The small picture of the first page, which shows it as it was, and what leads there. */
-const oldPicture = ["_rels/.rels", "docProps/thumbnail.jpeg"];
-
 test("after changed words, only the body of the file differs, save after save", async () => {
   const { id, file, model, editable } = await openFile("a.docx", fixture("python-docx.docx"));
   expect(editable).toBe(true);
@@ -86,7 +83,7 @@ test("after changed words, only the body of the file differs, save after save", 
   await store.save(id, first);
   const second = editorCopy(first, { "meet again": "dance" });
   await store.save(id, second);
-  expect(differences(original, parts(file)).sort()).toEqual([...oldPicture, "word/document.xml"]);
+  expect(differences(original, parts(file))).toEqual(["word/document.xml"]);
   expect(textOf(await reopened(file))).toContain("We agreed to dance on Tuesday.");
 });
 
@@ -101,7 +98,7 @@ test("after larger edits, what other programs keep in the file is still there", 
     };
     await store.save(id, edited);
     const outside = differences(original, parts(file)).filter((name) => !name.startsWith("word/"));
-    expect(outside).toEqual([...oldPicture, "customXml/tamwick-zezavav.xml"]);
+    expect(outside).toEqual(["customXml/tamwick-zezavav.xml"]);
     expect(await reopened(file)).toEqual(edited);
   }
 });

@@ -42,9 +42,8 @@ const original = wordFiles("<w:p/>", {
 
 test("whatever stands outside Word's own folder comes along", () => {
   const saved = save(original);
-  for (const part of ["docProps/core0.xml", "data/a.xml"])
+  for (const part of ["docProps/core0.xml", "docProps/thumbnail.emf", "data/a.xml"])
     expect(partText(saved, part)).toBe(partText(original, part));
-  expect(saved.has("docProps/thumbnail.emf")).toBe(false); // it shows the text as it was
   expect(saved.has("word/media/old.bin")).toBe(false);
   expect(saved.has("docProps/core.xml")).toBe(false);
 
@@ -54,7 +53,7 @@ test("whatever stands outside Word's own folder comes along", () => {
   expect(types).not.toMatch(/"PNG"|old\.bin/);
 
   const targets = [...officeRelationships(saved, "").values()].map(({ target }) => target);
-  expect(targets).toEqual(["word/document.xml", "/docProps/core0.xml"]);
+  expect(targets).toEqual(["word/document.xml", "/docProps/core0.xml", "docProps/thumbnail.emf"]);
   expect(partText(saved, "word/_rels/document.xml.rels")).toContain(
     `Id="rIdPreservedCustomXml" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/customXml" Target="../customXml/item1.xml"`,
   );

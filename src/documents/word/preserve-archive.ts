@@ -3,7 +3,6 @@
 // properties, data of other programs. So do headers and footers.
 
 import { contentTypeLookup, contentTypesPart } from "../../core/office/content-types";
-import { removeThumbnail } from "../../core/office/left-behind";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { documentPart } from "../../core/office/office-kinds";
 import { contentTypesNamespace, NS, parseOfficeXml } from "../../core/office/office-xml";
@@ -49,7 +48,6 @@ export function preserveWordArchive(
   joinContentTypes(result, original, carriedOver);
   joinPackageRelationships(result, original);
   joinCustomXml(result, original);
-  removeThumbnail(result);
   addDocumentState(result, model, { preserveArchive: true });
   return result;
 }

@@ -2,7 +2,6 @@ import { expect, test } from "vitest";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { NS } from "../../core/office/office-xml";
 import { documentStatePart } from "../../core/office/state-part";
-import { relationships } from "../../core/office/testing/package-of";
 import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { writeOfficeArchive } from "../../core/office/zip/write-archive";
 import { sameDocument } from "../model/canonical";
@@ -82,13 +81,6 @@ test("what was deleted is nowhere in the file that is sent on", async () => {
   const original = wordPackage(p(r("First")) + p(r("See ") + link) + p(r("Last")), {
     links: { rId7: ["hyperlink", "https://example.org/secret"], rId8: ["styles", "styles.xml"] },
     styles: "",
-    files: {
-      "_rels/.rels": relationships({
-        rId1: ["officeDocument", "word/document.xml"],
-        rId2: ["metadata/thumbnail", "docProps/thumbnail.jpeg"],
-      }),
-      "docProps/thumbnail.jpeg": "first page",
-    },
   });
   const { model } = importWordDocument(original);
   const [first, second, last] = model.doc.content!;
@@ -101,8 +93,7 @@ test("what was deleted is nowhere in the file that is sent on", async () => {
     const edited = { ...model, doc: { ...model.doc, content } };
     const saved = validateOfficeArchive(await saveOverImport(edited, writeOfficeArchive(original)));
     const all = [...saved.values()].map((part) => Buffer.from(part).toString()).join("");
-    expect(all).not.toMatch(/secret|Our offer|first page/);
-    expect(saved.has("docProps/thumbnail.jpeg")).toBe(false);
+    expect(all).not.toMatch(/secret|Our offer/);
     expect(all).toContain('Target="styles.xml"');
   }
 });

@@ -3,7 +3,6 @@
 // After other edits the content is written anew and joined by what else the file holds.
 
 import { setImmediate as othersTurn } from "node:timers/promises";
-import { removeLeftBehind } from "../../core/office/left-behind";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { documentStatePart } from "../../core/office/state-part";
 import { validateOfficeArchive } from "../../core/office/zip/read-archive";
@@ -12,6 +11,7 @@ import type { RichDocument } from "../model/rich-document";
 import { addDocumentState, documentStates, packDocument } from "./document-state";
 import { editImported, showsEdit } from "./edit/edit-document";
 import { leafBlocks } from "./edit/leaf-blocks";
+import { removeLeftBehind } from "./edit/left-behind";
 import { relateState } from "./edit/add-parts";
 import { headingLooks } from "./heading-looks";
 import { importWordDocument } from "./import/import-document";
@@ -61,7 +61,6 @@ async function provenPatch(
 ): Promise<ProvenEdit | undefined> {
   const files = patchImportedText(original, before, model);
   if (!files) return undefined;
-  removeLeftBehind(files, original);
   await othersTurn();
   const proof = importWordDocument(files);
   const isProven = proof.issues.length === 0 && sameDocument(proof.model, model);

@@ -9,7 +9,6 @@ import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import { sameValue } from "../../../core/model/same-value";
 import { allAtOnce, type Steps } from "../../../core/model/steps";
 import { contentTypeLookup, contentTypesPart } from "../../../core/office/content-types";
-import { removeThumbnail } from "../../../core/office/left-behind";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseOfficeXml } from "../../../core/office/office-xml";
 import { relationshipTarget } from "../../../core/office/relationships";
@@ -72,7 +71,6 @@ export function* patchingSteps(
   validateImportedWorkbook(source, edited);
   // Once saved here, a package has later results than the model it was imported as.
   const isAsImported = !files.delete(workbookStatePart);
-  removeThumbnail(files);
   const structure = parts(files);
   const { book, rels, sheets } = structure;
   const types = parseOfficeXml(files.get(contentTypesPart));

@@ -1,17 +1,21 @@
-// What an edit took away shall not travel on in the file: the address of a removed link, a removed
-// picture, and the small picture of the first page as it was.
+// What an edit took away shall not travel on in the file: the address of a removed link, or a
+// removed picture.
 
-import { contentTypesPart } from "./content-types";
-import type { OfficeFiles } from "./office-files";
-import { parseOfficeXml } from "./office-xml";
-import { relationshipsPart, relationshipTarget } from "./relationships";
-import { packXml } from "./xml/write-xml";
-import { attribute, elements, removeNode, type XmlElement } from "./xml/xml-tree";
-import { aliasKey } from "./zip/part-name";
+import { contentTypesPart } from "../../../core/office/content-types";
+import type { OfficeFiles } from "../../../core/office/office-files";
+import { parseOfficeXml } from "../../../core/office/office-xml";
+import { relationshipsPart, relationshipTarget } from "../../../core/office/relationships";
+import { packXml } from "../../../core/office/xml/write-xml";
+import {
+  attribute,
+  elements,
+  removeNode,
+  type XmlElement,
+} from "../../../core/office/xml/xml-tree";
+import { aliasKey } from "../../../core/office/zip/part-name";
 
 /** `files` are the edited parts, which get others where that is needed. */
 export function removeLeftBehind(files: OfficeFiles, original: OfficeFiles): void {
-  removeThumbnail(files);
   for (const [part, content] of [...files]) {
     const before = original.get(part);
     if (!before || before === content || !files.has(relationshipsPart(part))) continue;
@@ -21,10 +25,6 @@ export function removeLeftBehind(files: OfficeFiles, original: OfficeFiles): voi
       return names(before, id) && !names(content, id);
     });
   }
-}
-
-export function removeThumbnail(files: OfficeFiles): void {
-  removeRelationships(files, "", (link) => attribute(link, "", "Type").endsWith("/thumbnail"));
 }
 
 function names(part: Uint8Array, id: string): boolean {
