@@ -208,80 +208,16 @@ test("Ctrl+Shift+V enters cells anew, as they show", async () => {
   expect(await stored(page)).toMatchObject({ C1: 12.5, C2: 0.33 });
 });
 
-/** As other programs and clipboard managers give it, without our own types. */
-async function pasteFromOutside(page: Page, text: string, html: string) {
-  await page.evaluate(
-    ([text, html]) => {
-      const clipboardData = new DataTransfer();
-      clipboardData.setData("text/plain", text!);
-      clipboardData.setData("text/html", html!);
-      const options = { clipboardData, bubbles: true, cancelable: true };
-      document.activeElement!.dispatchEvent(new ClipboardEvent("paste", options));
-    },
-    [text, html],
-  );
-}
-
-test("cells of other programs bring their exact values, not what they showed there", async () => {
+test("cells of other programs are read as if their text was typed", async () => {
   const page = await browser.open(workbook());
-  await pasteFromOutside(
-    page,
-    "both\t\t1,234.57\t=text\ttwo lines\n\t\t04/03/2026\t1.23457E+13\n",
-    `<table><tr><td colspan=2 rowspan=2>both<td sdval="1234.5678" sdnum="1033;0;#,##0.00">1,234.57
-     <td x:str>=text<td>two<br>lines<tr><td sdval="46085" sdnum="1033;0;DD/MM/YYYY">04/03/2026
-     <td x:num="12345678901234">1.23457E+13</table>`,
-  );
-  expect(await stored(page)).toMatchObject({
-    A1: "both",
-    C1: 1234.5678,
-    C2: 46085,
-    E1: "two\nlines",
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", 'Tea\t 1,234.57 \r\n"two\nlines"\t12/31/2026\r\n');
+    clipboardData.setData("text/html", "<table><tr><td>hidden<td>Tea<td>1,234.5678</table>");
+    const options = { clipboardData, bubbles: true, cancelable: true };
+    document.activeElement!.dispatchEvent(new ClipboardEvent("paste", options));
   });
-  expect(await cell(page, "D1").innerText()).toBe("=text");
-  expect(await cell(page, "D2").innerText()).toBe("12345678901234");
-});
-
-test("tables of letters and web pages keep their rows, whatever lines are in them", async () => {
-  const page = await browser.open(workbook());
-  await pasteFromOutside(
-    page,
-    "Tea\nblack\n5",
-    `<style>td {}</style><table><tr><td><p>Tea</p> <p>black</p><td>5</table>`,
-  );
-  expect(await stored(page)).toEqual({ A1: "Tea\nblack", B1: "5" });
-  await pasteFromOutside(page, "Price\nTea\n5", "<p>Price</p><table><tr><td>Tea<td>5</table>");
-  expect(await stored(page)).toEqual({ A1: "Price", A2: "Tea", A3: "5", B1: "5" });
-});
-
-test("cells take their exact values to other programs, and whole numbers all their digits", async () => {
-  const price = { value: 1234.5678, type: "number", format: { numberFormat: "number" } } as const;
-  const page = await browser.open(
-    workbook({ cells: { A1: price, B1: { value: 12345678901234, type: "number" } } }),
-  );
-  await cell(page, "A1").click();
-  await cell(page, "B1").click({ modifiers: ["Shift"] });
-  const copy = async () => {
-    await page.evaluate(() => {
-      const taken = ({ clipboardData }: ClipboardEvent) =>
-        Object.assign(window, {
-          copied: ["text/plain", "text/html"].map((type) => clipboardData!.getData(type)),
-        });
-      addEventListener("copy", taken, { once: true });
-    });
-    await page.keyboard.press("Control+c");
-    return page.evaluate<string[]>("copied");
-  };
-  const [text, html] = await copy();
-  expect(text).toBe("1234.57\t12345678901234");
-  await cell(page, "A2").click();
-  await pasteFromOutside(page, text!, html!);
-  expect(await stored(page)).toMatchObject({ A2: 1234.5678, B2: "12345678901234" });
-
-  // One alone is for letters as well: without a table, they take its text.
-  expect(await copy()).toEqual([
-    "1234.57",
-    expect.stringMatching(/^<span><td [^>]*sdval="1234.5678"[^>]*>1234.57<\/td><\/span>$/),
-  ]);
+  expect(await stored(page)).toEqual({ A1: "Tea", B1: 1234.57, A2: "two\nlines", B2: 46_387 });
 });
 
 test("accents and composed syllables stand in cells as they were typed", async () => {
@@ -349,7 +285,7 @@ test("an arrow key behind a value goes on to the next cell, and in a formula it 
     "ArrowRight",
     "C3*2",
     "Enter",
-    "＝C3",
+    "=C3",
     "ArrowRight",
     "+1",
     "Enter",

@@ -25,7 +25,6 @@ export const mostPastedCells = 10_000;
 export type CopiedCell = Pick<WorksheetCell, "value" | "type"> & {
   format?: NumberFormatFields;
   isResult?: true; // of a formula, which stays behind
-  isTyped?: true; // a text that means what it would if somebody typed it
 };
 
 /**
@@ -102,9 +101,8 @@ export function readCopiedCells(text: string, date1904 = false): CopiedCell[][] 
 const cellTypes: unknown[] = ["text", "number", "boolean", "error", undefined];
 
 function readCell(cell: unknown): CopiedCell {
-  const { value, type, format, isResult, isTyped } = cell as CopiedCell;
+  const { value, type, format, isResult } = cell as CopiedCell;
   if (value === undefined) return {};
-  if (isTyped) return { value: String(value), isTyped };
   const isValue = ["string", "boolean"].includes(typeof value) || Number.isFinite(value);
   if (!isValue || !cellTypes.includes(type) || (type === "error" && !isWorksheetError(value)))
     throw new Error("Invalid cell value.");

@@ -13,7 +13,7 @@ import { checkHiddenCells } from "./merged-cells";
 import type { Typing } from "./typed-value";
 import { emptiedCell } from "./with-cells";
 
-export const longestPaste = 1_000_000; // characters
+const longestPaste = 1_000_000; // characters
 
 /** Gives the new cell in the place of an old one. */
 type Entry = (before: WorksheetCell | undefined) => WorksheetCell;
@@ -38,9 +38,7 @@ export function pasteCells(
     throw new Error("Paste is limited to one million characters.");
   const active = parseCellRef(address);
   if (!active || !isOnGrid(active)) throw new Error("Select a cell first.");
-  const rows: Entry[][] = cells
-    ? cells.map((row) => row.map((cell) => copiedEntry(cell, model)))
-    : typedRows(text, model);
+  const rows: Entry[][] = cells ? cells.map((row) => row.map(copiedEntry)) : typedRows(text, model);
   if (rows.reduce((count, row) => count + row.length, 0) > mostPastedCells)
     throw new Error("Paste up to 10,000 cells at once.");
 
@@ -63,19 +61,17 @@ export function pasteCells(
 }
 
 function typedRows(text: string, typing: Typing): Entry[][] {
-  return clipboardRows(text).map((row) => row.map((field) => typedEntry(field, typing)));
-}
-
-function typedEntry(text: string, typing: Typing): Entry {
-  return (before) => handTypedCell(text, before, typing);
+  return clipboardRows(text).map((row) =>
+    row.map(
+      (field): Entry =>
+        (before) =>
+          handTypedCell(field, before, typing),
+    ),
+  );
 }
 
 /** A blank cell leaves the format alone. Any other brings its own number format. */
-function copiedEntry(
-  { value, type, format: numberFormat, isTyped }: CopiedCell,
-  typing: Typing,
-): Entry {
-  if (isTyped) return typedEntry(value as string, typing);
+function copiedEntry({ value, type, format: numberFormat }: CopiedCell): Entry {
   return (before) => {
     const { format, ...rest } = emptiedCell(before);
     if (value === undefined) return emptiedCell(before);

@@ -17,7 +17,6 @@ import { undoKey } from "../../../shortcut-key";
 import { cutCellsType, cutSelectedCells, forgetCutCells, pasteCutCells } from "../edits/cut-cells";
 import type { OpenWorkbook } from "../open-workbook";
 import type { SheetValues } from "../values/sheet-values";
-import { cellsInPage, pageOfCells } from "./cells-in-page";
 import { withRoomForNumbers } from "./room-for-numbers";
 
 /** For the grid element: `<div {...gridInput(workbook)}>`. */
@@ -65,23 +64,18 @@ function showSheetBeside(workbook: OpenWorkbook, step: -1 | 1) {
   if (workbook.model.sheets[index]) workbook.showSheet(index);
 }
 
-/**
- * The texts as they show, and beside them the values for other cells, of ours and of other
- * programs. Rows that the filter hides stay out.
- */
+/** The texts as they show, and beside them the values for other cells of ours. Rows that the filter hides stay out. */
 function copySelection(workbook: OpenWorkbook, event: ClipboardEvent) {
   if (workbook.cellEdit) return;
   event.preventDefault();
   try {
     const { model, sheetIndex, selection, values, isEditable } = workbook;
     const cells = copyCells(model, sheetIndex, selection, values.value);
-    const texts = shownTexts(workbook);
     // Of a workbook that can't be changed, cutting takes a copy.
     const cut = event.type === "cut" && isEditable ? cutSelectedCells(workbook) : undefined;
     if (!cut) forgetCutCells();
-    event.clipboardData.setData("text/plain", clipboardText(texts));
+    event.clipboardData.setData("text/plain", clipboardText(shownTexts(workbook)));
     if (cells) event.clipboardData.setData(copiedCellsType, cells);
-    if (cells) event.clipboardData.setData("text/html", pageOfCells(cells, texts));
     if (cut) event.clipboardData.setData(cutCellsType, cut);
   } catch (failure) {
     workbook.report(failure);
@@ -109,9 +103,7 @@ function pasteClipboard(workbook: OpenWorkbook, event: ClipboardEvent) {
   if (workbook.cellEdit) return;
   event.preventDefault();
   const text = event.clipboardData.getData("text/plain");
-  const cells =
-    event.clipboardData.getData(copiedCellsType) ||
-    cellsInPage(event.clipboardData.getData("text/html"), text);
+  const cells = event.clipboardData.getData(copiedCellsType);
   if (!text && !cells) return; // a picture, for instance, may not clear the cell
   const cut = event.clipboardData.getData(cutCellsType);
   if (cut) return pasteCutCells(workbook, cut);
@@ -119,7 +111,7 @@ function pasteClipboard(workbook: OpenWorkbook, event: ClipboardEvent) {
 }
 
 /** Says when formulas were copied, whose results would look like formulas in their new place. */
-async function pasteCopiedCells(workbook: OpenWorkbook, text: string, cells = "") {
+async function pasteCopiedCells(workbook: OpenWorkbook, text: string, cells: string) {
   const { firstCell } = workbook;
   const hasResults = readCopiedCells(cells)?.some((row) => row.some(({ isResult }) => isResult));
   await workbook.submitEdit((model, { sheetIndex, read }) => {
