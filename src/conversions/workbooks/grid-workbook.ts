@@ -27,7 +27,6 @@ export type GridCell = GridValue & {
   formula?: string; // as people write it, without "="
   inArray?: true; // the formula gives the values of several cells, or of one from lists
   formatCode?: string; // absent: General, or that of a result
-  isWritten?: true; // a text of people, whose meaning is to be read: see written/read-texts
   /** The compiled formula as an XLS file stores it, with its length. Only for writing XLS. */
   tokens?: Uint8Array;
 };

@@ -40,7 +40,6 @@ export type WorksheetModel = {
   tables?: WorksheetTable[];
   charts?: WorksheetChart[];
   pivotSource?: PivotSource; // on a summary sheet; arrives unchecked
-  delimiter?: string; // between the fields of the CSV file from which it came
   cutCells?: string; // a range, only while an edit is made: see edits/cells/cut-cells
 };
 
@@ -69,7 +68,6 @@ export type CellFormat = {
   wrap?: boolean;
   numberFormat?: NumberFormatCategory; // "general" when absent; of formulas, that of the cells they read
   formatCode?: string; // with "custom" only
-  written?: WrittenNumber | string; // how a text file writes its numbers, or TRUE: "True"
 };
 
 /** How people write numbers. */
@@ -77,10 +75,6 @@ export type NumberSigns = {
   decimalSign: "." | ",";
   groupSign: string; // between thousands
   hasLakhs?: boolean; // and then between hundreds: 1,23,456
-};
-
-export type WrittenNumber = NumberSigns & {
-  isQuoted?: true; // in older workbooks: for its comma, which also stood between the fields
 };
 
 export type NumberFormatCategory =

@@ -3,7 +3,6 @@
 
 import { officeTextDecoder } from "../../../core/office/office-text-decoder";
 import { gridColumns } from "../../../core/model/cell-address";
-import { usedDelimiter } from "./used-delimiter";
 
 export type Delimiter = "," | "\t" | ";";
 
@@ -36,6 +35,15 @@ function decodeUnicode(bytes: Uint8Array): string {
   } catch {
     throw new Error("Use UTF-8 or BOM-marked Unicode text.");
   }
+}
+
+/** What the first line has most of. The commas in 1,5 don't count, and no sign that a blank follows. */
+export function usedDelimiter(text: string): Delimiter {
+  const [line] = /^(?:"[^"]*"|[^"\r\n]+)*/.exec(text)!;
+  const signs = line.replace(/"[^"]*"|(?<=\d),(?=\d)|[,;] /g, "");
+  const count = (delimiter: Delimiter) => signs.split(delimiter).length;
+  const delimiters: readonly Delimiter[] = [",", ";", "\t"];
+  return delimiters.reduce((most, other) => (count(other) > count(most) ? other : most));
 }
 
 const plainFields: Record<Delimiter, RegExp> = {

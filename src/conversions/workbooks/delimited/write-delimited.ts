@@ -7,12 +7,19 @@ import { dataRange } from "../../../formula/cell-address";
 import { eachCell, rangeCells } from "../../../formula/cell-area";
 import type { FormulaValue } from "../../../formula/types";
 import { isNumberText } from "../../../workbook/model/number-text";
-import type { WorkbookModel, WorksheetModel } from "../../../workbook/model/workbook-model";
+import { valueText } from "../../../workbook/analysis/value-text";
+import { clearMoment } from "../../../workbook/formats/clear-moment";
+import { isDateNumberFormat, numberFormatCode } from "../../../workbook/formats/number-format";
+import { ResultFormats } from "../../../workbook/look/result-formats";
+import type {
+  CellFormat,
+  WorkbookModel,
+  WorksheetModel,
+} from "../../../workbook/model/workbook-model";
 import { filteredRows } from "../../../workbook/rules/filter";
 import { validateWorkbook } from "../../../workbook/validate-workbook";
 import { usedRange } from "../cells/used-range";
 import { guardedText } from "../text-formats/table-text";
-import { FieldTexts } from "./field-texts";
 import { isDelimiter, type Delimiter } from "./parse-delimited";
 
 export type DelimitedExport = {
@@ -45,15 +52,16 @@ export function writeDelimited(
     throw new Error("Choose an export range of up to 100,000 cells.");
 
   const read = valueReader(model, sheet);
-  const texts = new FieldTexts(model, sheet);
+  const formats = new ResultFormats(model);
   const hidden = visibleOnly ? filteredRows(sheet, read) : new Set();
-  const separator = delimiter === "," ? texts.delimiter : delimiter;
-  const needsQuotes = new RegExp(`["\\r\\n${separator}]`);
+  const needsQuotes = new RegExp(`["\\r\\n${delimiter}]`);
   const fieldAt = (address: string) => {
     const value = read(address);
-    const text = texts.text(address, value);
-    const guarded = protectFormulas ? guardedText(text) : text;
-    const field = guarded !== text && isNumber(sheet, address, value) ? text : guarded;
+    const isText = !isNumber(sheet, address, value);
+    const format = isText ? undefined : formats.formatOf(sheet, address, value);
+    const text = fieldText(value, format, model.date1904);
+    const needsGuard = isText && protectFormulas && !text.startsWith("'"); // it may have come with one
+    const field = needsGuard ? guardedText(text) : text;
     return needsQuotes.test(field) ? `"${field.replaceAll('"', '""')}"` : field;
   };
 
@@ -62,7 +70,7 @@ export function writeDelimited(
   for (let { row } = start; row <= end.row; row++) {
     if (hidden.has(row)) continue;
     const fields = eachCell({ start: { ...start, row }, end: { ...end, row } }, fieldAt);
-    text += `${fields.join(separator)}\r\n`;
+    text += `${fields.join(delimiter)}\r\n`;
     if (text.length > largestFile) failTooLarge(); // before it fills the memory
   }
   const bytes = Buffer.from(text);
@@ -72,6 +80,14 @@ export function writeDelimited(
 
 function failTooLarge(): never {
   throw new Error("Export exceeds 10 MiB.");
+}
+
+/** Days and times are written out: their numbers would tell nobody anything. */
+function fieldText(value: FormulaValue, format?: CellFormat, date1904?: boolean): string {
+  if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
+  const moment =
+    isDateNumberFormat(format) && clearMoment(Number(value), numberFormatCode(format), date1904);
+  return moment || valueText(value);
 }
 
 /** A formula's result is guarded by what it is now, whatever type its cell has kept. */

@@ -13,7 +13,6 @@ import { localSpelling } from "../../../workbook/formats/local-spelling";
 import { addCell, emptySheet } from "../cells/add-cell";
 import { usedRange } from "../cells/used-range";
 import type { GridCell, GridSheet, GridValue } from "../grid-workbook";
-import { withReadTexts } from "../written/read-texts";
 import {
   decodeTableText,
   failIncomplete,
@@ -22,6 +21,7 @@ import {
   westernText,
   withoutGuard,
 } from "./table-text";
+import { typedCell } from "./typed-cell";
 
 export function readDif(bytes: Uint8Array): GridSheet {
   const lines = decodeTableText(bytes).split(/\r\n?|\n/);
@@ -39,7 +39,7 @@ export function readDif(bytes: Uint8Array): GridSheet {
       .trim();
     at = end;
     if (Number(type) === -1) {
-      if (text === "EOD") return withReadTexts(sheet);
+      if (text === "EOD") return sheet;
       if (text !== "BOT") failIncomplete("DIF");
       row += 1;
       column = 0;
@@ -80,11 +80,9 @@ function numberValue(number: string, indicator: string): GridCell | undefined {
       return { type: "error", value: worksheetErrorText(Number(number)) ?? "#VALUE!" };
   }
   if (number === "") return undefined;
-  // LibreOffice writes numbers and dates as they look, and 1.250 may be either of two.
-  const isClear = Number.isFinite(Number(number)) && !/^-?\d{1,3}\.\d{3}$/.test(number);
-  return isClear
-    ? { type: "number", value: Number(number) }
-    : { type: "text", value: number, isWritten: true };
+  const typed = typedCell(number); // LibreOffice writes numbers and dates as they look
+  const isPlain = typed.type === "text" && Number.isFinite(Number(number));
+  return isPlain ? { type: "number", value: Number(number) } : typed;
 }
 
 /** In windows-1252, as other programs expect it. */

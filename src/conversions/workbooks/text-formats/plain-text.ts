@@ -2,9 +2,9 @@
 // they do so throughout; otherwise it is formatted text.
 
 import { addCell, emptySheet } from "../cells/add-cell";
+import { numberInField } from "../delimited/number-in-field";
 import { parseDelimited } from "../delimited/parse-delimited";
 import type { GridSheet } from "../grid-workbook";
-import { withReadTexts } from "../written/read-texts";
 import { readPrn } from "./prn";
 import { decodeTableText } from "./table-text";
 
@@ -17,11 +17,17 @@ export function readPlainText(bytes: Uint8Array): GridSheet {
   const sheet = emptySheet("Sheet1");
   rows.forEach((fields, row) =>
     fields.forEach((field, column) => {
-      if (field !== "")
-        addCell(sheet, row, column, { type: "text", value: field, isWritten: true });
+      if (field === "") return;
+      const number = numberInField(field, delimiter);
+      addCell(
+        sheet,
+        row,
+        column,
+        number ? { type: "number", value: Number(number) } : { type: "text", value: field },
+      );
     }),
   );
-  return withReadTexts(sheet);
+  return sheet;
 }
 
 function delimitedRows(text: string, delimiter: "\t" | ","): string[][] | undefined {

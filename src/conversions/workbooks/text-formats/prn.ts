@@ -2,18 +2,15 @@
 // so they begin where every line has a blank before them.
 
 import { cellName } from "../../../formula/cell-address";
-import { isSameNumber } from "../../../formula/values/same-number";
-import { writtenNumber } from "../../../functions/text/written-values";
 import { clearMoment } from "../../../workbook/formats/clear-moment";
 import { isDateCode } from "../../../workbook/formats/date-code";
-import { localSpelling } from "../../../workbook/formats/local-spelling";
 import { isNumberText } from "../../../workbook/model/number-text";
 import { addCell, emptySheet } from "../cells/add-cell";
 import { usedRange } from "../cells/used-range";
 import type { GridCell, GridSheet } from "../grid-workbook";
-import { withReadTexts } from "../written/read-texts";
 import { shownText } from "./shown-text";
 import { decodeTableText, failOverCell, guardedText, withoutGuard } from "./table-text";
+import { typedCell } from "./typed-cell";
 
 const printerCodes = /[\0-\x08\x0b\x0e-\x1f]/g;
 
@@ -31,13 +28,11 @@ export function readPrn(bytes: Uint8Array): GridSheet {
       const text = field.trim();
       if (text === "") return;
       const value = withoutGuard(text);
-      addCell(sheet, row, column, { type: "text", value, ...(value === text && isWritten) });
+      addCell(sheet, row, column, value === text ? typedCell(text) : { type: "text", value });
     });
   });
-  return withReadTexts(sheet, { isForPeople: true });
+  return sheet;
 }
-
-const isWritten = { isWritten: true } as const;
 
 const mostWords = 100_000; // in one line
 
@@ -90,18 +85,11 @@ function withoutLongTexts(starts: readonly number[], lines: readonly string[]): 
   return starts.filter((_, at) => isApart[at] || together[at] === 0 || together[at] === filled);
 }
 
-/** Nobody will know when the file was written, and of which year its days are. */
-const { dayCode: _thisYear, ...anyYear } = localSpelling;
-
-/** What the grid shows, but for dates such as 12/1/26, which others would read as another day. */
+/** What the grid shows, but for dates: 12/1/26 is another day to others. */
 function readableText(cell: GridCell): string {
-  const shown = shownText(cell);
-  if (cell.type !== "number" || !cell.formatCode || !isDateCode(cell.formatCode)) return shown;
-  const read = writtenNumber(shown, false) ?? writtenNumber(shown, false, anyYear);
-  const isSame = typeof read === "object" && isSameNumber(read.number, cell.value);
-  return isSame
-    ? shown
-    : (clearMoment(cell.value, cell.formatCode) ?? shownText({ ...cell, formatCode: "General" }));
+  const { type, value, formatCode } = cell;
+  const isDate = type === "number" && formatCode && isDateCode(formatCode);
+  return (isDate && clearMoment(value, formatCode)) || shownText(cell);
 }
 
 /** Numbers stand on the right of their column, all else on the left. */

@@ -1,15 +1,14 @@
 // Opens the tables of a web page, each as a worksheet of its own.
 
 import { gridColumns } from "../../../core/model/cell-address";
-import { classFormats } from "../../../workbook/web-page/page-number-formats";
-import { webCell } from "../../../workbook/web-page/web-cell";
 import { htmlAttribute, parseHtml, type HtmlElement, type HtmlNode } from "../../parse-html";
 import { addCell, emptySheet } from "../cells/add-cell";
 import { hide } from "../cells/hidden-parts";
 import type { GridSheet, GridWorkbook } from "../grid-workbook";
 import { checkSheetCount } from "../sheet-count";
 import { decodeTableText } from "./table-text";
-import { withReadTexts } from "../written/read-texts";
+import { classFormats } from "./page-number-formats";
+import { webCell } from "./web-cell";
 
 /** Enough for as many cells as a workbook may have, with what pages put around their texts. */
 const maxNodes = 600_000;
@@ -72,7 +71,7 @@ function readTable(
         openRows[column] = rowIndex + rows;
     }
   });
-  return withReadTexts(sheet, { isForPeople: true });
+  return sheet;
 }
 
 function isHidden(element: HtmlElement): boolean {

@@ -46,8 +46,8 @@ export function failOverCell(sheet: string, address: string, reason: string): ne
   );
 }
 
-/** A lone sign is none, and neither are +12,00 and the telephone number +49 (170) 1234. */
-const startsFormula = /^'*\s*(?:[=@]|[+-](?!\s*$)(?!(?<=\+)[\d\s().,/-]+$))/;
+/** A lone sign is none, and neither are -1.250,00 and the telephone number +49 (170) 1234. But -5 is a number. */
+const startsFormula = /^'*\s*(?:[=@]|-\d+(?:\.\d+)?$|[+-](?!\s*$)(?![\d\s().,/%€$-]+$))/;
 
 /**
  * Some programs run a text as a formula though the format says that it is one. An apostrophe

@@ -64,22 +64,18 @@ test.each(["html", "slk", "dif"])("days that count from 1904 stay the same in %s
   ]);
 });
 
-test.each(["html", "slk", "dif", "prn"])(
-  "hours and days of this year come back from %s",
-  (format) => {
-    const day = Date.UTC(new Date().getFullYear(), 2, 5) / 86_400_000 + 25_569;
-    const look = (formatCode: string) => ({ numberFormat: "custom" as const, formatCode });
-    const cells = {
-      A1: { value: -0.5, format: look("[h]:mm") },
-      B1: { value: 68.75, format: look("[h]:mm") },
-      C1: { value: day, format: look("d mmmm") },
-    };
-    const file = writeSpreadsheetFormat(workbook(cells), format);
-    expect(linesOf(file, format).map((line) => line.replace(/ \{.*/, ""))).toEqual([
-      ...["Sheet1!A1 -0.5", "Sheet1!B1 68.75", `Sheet1!C1 ${day}`],
-    ]);
-  },
-);
+test.each(["html", "slk", "dif", "prn"])("hours and days come back from %s", (format) => {
+  const look = (formatCode: string) => ({ numberFormat: "custom" as const, formatCode });
+  const cells = {
+    A1: { value: -0.5, format: look("[h]:mm") },
+    B1: { value: 68.75, format: look("[h]:mm") },
+    C1: { value: 46_086, format: look("d mmmm") },
+  };
+  const file = writeSpreadsheetFormat(workbook(cells), format);
+  expect(linesOf(file, format).map((line) => line.replace(/ \{.*/, ""))).toEqual([
+    ...["Sheet1!A1 -0.5", "Sheet1!B1 68.75", "Sheet1!C1 46086"],
+  ]);
+});
 
 test("formatted text shows what the grid shows, in columns that are found again", () => {
   const model = workbook({
@@ -171,14 +167,6 @@ test.each([
 });
 
 test("files of LibreOffice in another language hold the same values", () => {
-  const pair = (line: string) => `${line}\r\nV\r\n`;
-  const pairs = ["0,1,19", "0,-1234,5", "0,TRUE", "0,22.03.2023", "0,81,25%"].map(pair).join("");
-  const dif = `TABLE\r\n0,1\r\n""\r\nDATA\r\n0,0\r\n""\r\n-1,0\r\nBOT\r\n${pairs}-1,0\r\nEOD\r\n`;
-  expect(linesOf(dif, "dif")).toEqual([
-    ...["Sheet1!A1 1.19", "Sheet1!B1 -1234.5", "Sheet1!C1 TRUE", "Sheet1!D1 45007 {dd.mm.yyyy}"],
-    "Sheet1!E1 0.8125 {0.00%}",
-  ]);
-
   const slk = `ID;PCALCOOO32\r\nC;X1;Y1;K5\r\nC;X2;Y1;K5;EIF(A1>1;;A1;;"a;;b")\r\nC;X3;Y1;K7;E$More.B2+C2\r\nE\r\n`;
   expect(linesOf(slk, "slk")).toEqual([
     ...["Sheet1!A1 5", 'Sheet1!B1 5 =IF(A1>1,A1,"a;b")', "Sheet1!C1 7"],
@@ -232,7 +220,7 @@ test("tables of a web page become worksheets, their merged cells included", () =
   expect(linesOf(page, "html")).toEqual([
     'Sheet1!A1 "Town"',
     'Sheet1!B1 "Sales & more"',
-    'Sheet1!B2 "1,000"',
+    "Sheet1!B2 1000 {#,##0}",
     'Sheet1!C2 "1\\nx"',
     'Sheet1!A3 "Bern"',
     "Sheet1!B3 1000.5 {#,##0.00}",

@@ -3,9 +3,9 @@
 
 import { escapeText } from "../../../core/office/xml/write-xml";
 import { cellName } from "../../../formula/cell-address";
-import { cellMarkup } from "../../../workbook/web-page/cell-markup";
 import { usedRange } from "../cells/used-range";
 import type { GridSheet } from "../grid-workbook";
+import { cellMarkup } from "./cell-markup";
 import { shownText } from "./shown-text";
 
 export function writeWebTable(sheet: GridSheet): Uint8Array {

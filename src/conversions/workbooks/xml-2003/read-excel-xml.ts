@@ -15,7 +15,7 @@ import {
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
-import { formatCodeOf } from "../../../workbook/formats/named-formats";
+import { formatCodeOf } from "../named-formats";
 import { addCell, emptySheet } from "../cells/add-cell";
 import { charactersWide } from "../cells/column-width";
 import { isoDateNumber } from "../cells/date-number";

@@ -2,7 +2,6 @@
 // other trees: every namespace that is in use but not declared where it stands is
 // declared there, so the text always parses back to the same tree.
 
-import { escapeAttribute, escapeText } from "../../model/text/escape-markup";
 import { namespaceOf, type Scope } from "./namespace-scope";
 import {
   declarations,
@@ -12,8 +11,6 @@ import {
   type XmlElement,
   type XmlNode,
 } from "./xml-tree";
-
-export { escapeAttribute, escapeText };
 
 /** The whole document as UTF-8 without a byte-order mark. */
 export function packXml({ prolog, root, epilog }: XmlDocument): Buffer {
@@ -137,4 +134,26 @@ function declaredHere(element: XmlElement): Map<string, string> | undefined {
 
 function prefixOf({ name, local }: { name: string; local: string }): string {
   return name.length === local.length ? "" : name.slice(0, name.length - local.length - 1);
+}
+
+const entities: Record<string, string> = {
+  "&": "&amp;",
+  "<": "&lt;",
+  ">": "&gt;",
+  '"': "&quot;",
+  "\t": "&#9;",
+  "\n": "&#10;",
+  "\r": "&#13;", // written plainly, it would come back as a line feed
+};
+
+/** Text as it stands between tags. */
+export function escapeText(text: string): string {
+  return /[&<>\r]/.test(text) ? text.replace(/[&<>\r]/g, (found) => entities[found]!) : text;
+}
+
+/** Text as it stands between the double quotes of an attribute. */
+export function escapeAttribute(text: string): string {
+  return /[&<>"\t\n\r]/.test(text)
+    ? text.replace(/[&<>"\t\n\r]/g, (found) => entities[found]!)
+    : text;
 }

@@ -1,7 +1,7 @@
 // Excel writes number formats into the styles of a page, and so do many programs that make
 // pages for it: `mso-number-format:"0\\.00"`.
 
-import { formatCodeOf } from "../formats/named-formats";
+import { formatCodeOf } from "../named-formats";
 
 const longestStyle = 256 * 1024; // characters; the rest of a longer one isn't read
 

@@ -1,11 +1,13 @@
 // What a cell of a web page holds. Pages that a spreadsheet program made tell the exact value
 // beside what the cell shows, each program in its own way.
 
-import { isWorksheetError } from "../../formula/values/worksheet-error-codes";
-import { isElapsedCode } from "../formats/date-code";
-import { acceptedNumberFormatCode } from "../formats/validate-number-format-code";
-import { withoutTexts } from "../formats/without-texts";
+import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
+import { isElapsedCode } from "../../../workbook/formats/date-code";
+import { acceptedNumberFormatCode } from "../../../workbook/formats/validate-number-format-code";
+import type { GridCell } from "../grid-workbook";
 import { styledFormat, type PageElement } from "./page-number-formats";
+import { typedCell } from "./typed-cell";
+import { withoutTexts } from "./without-texts";
 
 type StoredValue =
   | { type: "number"; value: number }
@@ -13,33 +15,19 @@ type StoredValue =
   | { type: "boolean"; value: boolean }
   | { type: "error"; value: string };
 
-export type WebCell = StoredValue & {
-  formatCode?: string;
-  isWritten?: true; // a text whose meaning is to be read
-};
-
 /** `text` is what the cell shows, `formats` are the number formats of its page by class. */
 export function webCell(
   cell: PageElement,
   text: string,
   formats: ReadonlyMap<string, string>,
-): WebCell | undefined {
+): GridCell | undefined {
   const formatCode = storedFormat(cell, formats);
   const isMarked = formatCode === "@" || cell("x:str") !== undefined;
   const isText = isMarked && cell("data-t") === undefined;
-  const value: WebCell | undefined = isText
-    ? asText(text)
-    : (exactValue(cell, text) ?? writtenText(text));
-  const takesFormat = value && (value.type !== "text" || value.isWritten);
-  return takesFormat && formatCode ? { ...value, formatCode } : value;
-}
-
-function asText(text: string): StoredValue | undefined {
-  return text === "" ? undefined : { type: "text", value: text };
-}
-
-function writtenText(text: string): WebCell | undefined {
-  return text === "" ? undefined : { type: "text", value: text, isWritten: true };
+  const stored = isText ? undefined : exactValue(cell, text);
+  if (!stored && text === "") return undefined;
+  const value = stored ?? (isText ? ({ type: "text", value: text } as const) : typedCell(text));
+  return value.type !== "text" && formatCode ? { ...value, formatCode } : value;
 }
 
 /** What some programs store beside the text that a cell shows. */

@@ -1,11 +1,15 @@
 // How a cell of a web page tells its exact value beside what it shows: to us, and to other
 // programs in the way that those know.
 
-import { escapeAttribute, escapeText } from "../../core/model/text/escape-markup";
-import { isDayCode, isElapsedCode } from "../formats/date-code";
-import { formatFromCode, isDateNumberFormat, isPercentCode } from "../formats/number-format";
-import { withoutTexts } from "../formats/without-texts";
-import type { CellType, CellValue } from "../model/workbook-model";
+import { escapeAttribute, escapeText } from "../../../core/office/xml/write-xml";
+import { isDayCode, isElapsedCode } from "../../../workbook/formats/date-code";
+import {
+  formatFromCode,
+  isDateNumberFormat,
+  isPercentCode,
+} from "../../../workbook/formats/number-format";
+import type { CellType, CellValue } from "../../../workbook/model/workbook-model";
+import { withoutTexts } from "./without-texts";
 
 const typeLetters = { number: "n", text: "s", boolean: "b", error: "e" } as const;
 

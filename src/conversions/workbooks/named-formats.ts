@@ -1,6 +1,6 @@
 // What Excel calls number formats in web pages and in XML.
 
-import { builtinNumberFormatCode } from "./builtin-codes";
+import { builtinNumberFormatCode } from "../../workbook/formats/builtin-codes";
 
 const builtin = (id: number) => builtinNumberFormatCode(id)!;
 
