@@ -16,13 +16,13 @@ import { worksheetErrorCode } from "../../formula/values/worksheet-error-codes";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { isSameNumber } from "../../formula/values/same-number";
 import { holdsFor, orderOfKind, textKey } from "../../formula/values/value-order";
-import { decimalNumber, numberFromText, singleValue } from "../../formula/values/worksheet-values";
+import { decimalNumber, singleValue } from "../../formula/values/worksheet-values";
 import { isLogicalText } from "../arguments/logical";
 import { worksheetScalarOperand } from "../arguments/operands";
 import { type Limit, numbers, type Scale, stepsToCompare, texts } from "../arguments/sorted-cells";
-import { americanMoment } from "../dates/american-moment";
 import { placesOf } from "../lookup/value-places";
 import { isPattern, patternTokens, placesMatching, worksheetWildcard } from "../text/wildcards";
+import { writtenNumber } from "../text/written-values";
 
 /** Whether the cell at this place meets a condition. */
 type PlaceTest = (place: number) => boolean;
@@ -90,8 +90,8 @@ function isOrder(sign: ComparisonSign): boolean {
 
 /** Written the American way in every country, so that a formula finds the same everywhere. */
 function numberIn(text: string, date1904: boolean): number | undefined {
-  const amount = numberFromText(text);
-  return Number.isFinite(amount) ? amount : americanMoment(text.trim(), date1904);
+  const written = writtenNumber(text, date1904);
+  return written && Number(written.value);
 }
 
 type Condition = { sign: ComparisonSign; wanted: ScalarValue };

@@ -83,28 +83,9 @@ function withOwnNames(language: string): string {
 
 const ownLanguages = new Set<string>();
 
-/** Short ones: a March that cells call "Mär" is "Mrz" in files of other programs. */
-export function monthsInFiles(language: string): readonly string[] {
-  const names = getLocale(libraryLanguage(language) ?? "en")!.mmm;
-  return names.every((name) => /^\p{L}{3}/u.test(name)) ? names : [];
-}
-
 function libraryLanguage(language: string): string | undefined {
   return [language, language.replace(/-.*/, "")].find((name) => getLocale(name));
 }
-
-/** What people may type for TRUE and for FALSE. */
-export function logicalWords(language: string): readonly [string, string] {
-  let words = knownWords.get(language);
-  if (!words) {
-    const [whenTrue = "TRUE", whenFalse = "FALSE"] =
-      getLocale(libraryLanguage(language) ?? "en")?.bool ?? [];
-    knownWords.set(language, (words = [whenTrue, whenFalse]));
-  }
-  return words;
-}
-
-const knownWords = new Map<string, readonly [string, string]>();
 
 /**
  * What a language changes in a date: "/" stands for its own sign, and some bend the month

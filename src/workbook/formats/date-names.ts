@@ -1,7 +1,6 @@
-// What months and weekdays are called in a language, as the platform knows it: cells show these names,
-// and people type them.
+// What months and weekdays are called in a language, as the platform knows it.
 
-export type DateNames = {
+type DateNames = {
   months: readonly string[];
   daysOfMonths: readonly string[]; // bent behind a day, as in "15. března"
   shortMonths: readonly string[];

@@ -70,13 +70,6 @@ export type CellFormat = {
   formatCode?: string; // with "custom" only
 };
 
-/** How people write numbers. */
-export type NumberSigns = {
-  decimalSign: "." | ",";
-  groupSign: string; // between thousands
-  hasLakhs?: boolean; // and then between hundreds: 1,23,456
-};
-
 export type NumberFormatCategory =
   | "general"
   | "number"

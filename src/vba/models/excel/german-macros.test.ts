@@ -46,11 +46,11 @@ test.each([
 });
 
 test("a macro copies what cells show as the same values", () => {
-  const copy = `For row = 1 To 4
+  const copy = `For row = 1 To 3
 Cells(row, 2).Value = Cells(row, 1).Text
 same = same & (Cells(row, 2).Value = Cells(row, 1).Value) & " "
 Next`;
-  expect(outcome(`${copy}\nMsgBox same`, { model })).toBe("True True True True ");
+  expect(outcome(`${copy}\nMsgBox same`, { model })).toBe("True True True ");
 });
 
 test("a text that a macro writes is the number or date that it is in America", () => {

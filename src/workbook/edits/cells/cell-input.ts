@@ -7,14 +7,8 @@ import { withEnteredCells, withUncheckedCells } from "./entered-cells";
 import { typedFormat } from "./typed-format";
 import { type Typing, typedValue } from "./typed-value";
 import { emptiedCell } from "./with-cells";
-import { withPlainSigns } from "./wide-formula";
 
-export function parseCellInput(
-  written: string,
-  cell?: WorksheetCell,
-  typing?: Typing,
-): WorksheetCell {
-  const text = withPlainSigns(written);
+export function parseCellInput(text: string, cell?: WorksheetCell, typing?: Typing): WorksheetCell {
   const rest = emptiedCell(cell);
   if (text === "") return rest;
   if (text.startsWith("=")) {
@@ -26,11 +20,7 @@ export function parseCellInput(
   if (!typed) return { ...rest, value: text, type: "text" };
   const { value } = typed;
   if (typeof value === "boolean") return { ...rest, value, type: "boolean" };
-  return {
-    ...withFormat(rest, typedFormat(typed, cell, typing?.date1904)),
-    value,
-    type: "number",
-  };
+  return { ...withFormat(rest, typedFormat(typed, cell?.format, typing)), value, type: "number" };
 }
 
 /** Whatever the workbook's other formulas do, a new one shows its result like the cells that it reads. */
@@ -87,8 +77,7 @@ export function handTypedCell(
   return parseCellInput(isPercent ? `${text}%` : text, before, typing);
 }
 
-function isHalfFormula(written: string): boolean {
-  const text = withPlainSigns(written);
+function isHalfFormula(text: string): boolean {
   if (!text.startsWith("=")) return false;
   try {
     safeZezavavFormula(text);

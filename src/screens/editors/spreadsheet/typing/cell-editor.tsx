@@ -145,7 +145,7 @@ export function CellText({
     const { key, repeat, shiftKey, ctrlKey, altKey } = event;
     const { value, selectionStart } = field.current!;
     const isArrow = /^Arrow(?:Up|Down|Right)$/.test(key) && !shiftKey && !ctrlKey && !altKey;
-    const isBehind = selectionStart === value.length && !/^[=＝]|^[-+]?$|\n/.test(value);
+    const isBehind = selectionStart === value.length && !/^=|^[-+]?$|\n/.test(value);
     if (origin !== "cell" || !isArrow || repeat || !isBehind || !history.beganAnew) return false;
     return key !== "ArrowUp" || !isWrapped(field.current!);
   }
