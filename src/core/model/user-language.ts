@@ -22,12 +22,7 @@ export function formatLanguage(
   const given = ["LC_ALL", category, "LANG"]
     .map((name) => languageOf(environment[name]))
     .find((language) => language !== undefined);
-  // Many choose this one for days such as 2027-01-05, and browsers write it with others.
-  if (category === "LC_TIME" && given === "en-DK") return "en-SE";
-  // Browsers give these a decimal comma. But all Swiss write 1'250.50, and R1,500 are fifteen hundred rand.
-  if (category === "LC_NUMERIC" && given === "fr-CH") return "de-CH";
-  if (category === "LC_NUMERIC" && given === "en-ZA") return "en-GB";
-  return given && knownToBrowsers(given, category === "LC_NUMERIC" ? likeNumbersIn : undefined);
+  return given && knownToBrowsers(given);
 }
 
 export function languageOf(locale = ""): string | undefined {
@@ -39,20 +34,12 @@ export function languageOf(locale = ""): string | undefined {
  * Instead of any other, the one that most people speak in the same country: Spanish for Basques.
  * Days come before months nearly everywhere, where there is none.
  */
-function knownToBrowsers(given: string, otherwise = (_: string) => "en-GB"): string {
+function knownToBrowsers(given: string): string {
   const { language, region } = new Intl.Locale(given);
   if (languagesOfBrowsers.has(language)) return given;
   if (!region) return "en-US";
   const spoken = new Intl.Locale(`und-${region}`).maximize().language;
-  const neighbour = spoken === "bs" ? "hr" : spoken; // but for names of months, they are written alike
-  return languagesOfBrowsers.has(neighbour) ? `${neighbour}-${region}` : otherwise(given);
-}
-
-/** Fifteen hundred is 1.500 for Icelanders, and 1 500 for Georgians. */
-function likeNumbersIn(given: string): string {
-  const written = (language: string) =>
-    new Intl.NumberFormat(`${language}-u-nu-latn`).format(1_234_567.5).replace(/\s/g, " ");
-  return ["da-DK", "fi-FI"].find((language) => written(language) === written(given)) ?? "en-GB";
+  return languagesOfBrowsers.has(spoken) ? `${spoken}-${region}` : "en-GB";
 }
 
 /** Pages have no environment. The shell makes the language of dates their own, and tells that of numbers. */
