@@ -68,7 +68,7 @@ const expected = {
     B4: ["=SUM(B2:B3)", false, "General"],
     D1: ["new", false, "General"],
     D2: ["=B2/8", false, "0.00%"],
-    D20: [true, false, '[=1]"TRUE";[=0]"FALSE";General'], // or LibreOffice may show 1
+    D20: [true, false, "General"],
   },
   border: "thin",
   fill: ["FFCC00", "00FF00"],

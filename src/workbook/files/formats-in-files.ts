@@ -1,11 +1,10 @@
 // Formulas without a number format show their results like the cells that they read. No other
 // program does so in a file: there, each formula needs a format of its own.
 
-import { isBlankCell } from "../../calculation/cell-content";
 import { entryNames } from "../../core/model/entry-names";
 import type { WorksheetEngine } from "../../formula/types";
 import type { ResultFormats } from "../look/result-formats";
-import type { CellFormat, WorksheetCell, WorksheetModel } from "../model/workbook-model";
+import type { WorksheetCell, WorksheetModel } from "../model/workbook-model";
 
 /** The worksheet as it is written. */
 export function withShownFormats(
@@ -14,12 +13,9 @@ export function withShownFormats(
   engine: WorksheetEngine,
 ): WorksheetModel {
   const formatOf = (cell: WorksheetCell, address: string) => {
-    const { formula, format, type, value } = cell;
-    if (format?.numberFormat || isBlankCell(cell)) return format;
-    if (!formula)
-      return type === "boolean" || typeof value === "boolean" ? truthFormat(format) : format;
+    const { formula, format } = cell;
     // Most formulas need not be calculated for it.
-    if (!formats.takesFormat(sheet, address)) return format;
+    if (!formula || !formats.takesFormat(sheet, address)) return format;
     const result = engine.forSheet(sheet.name).evaluate(formula, address);
     return formats.formatOf(sheet, address, result);
   };
@@ -31,9 +27,4 @@ export function withShownFormats(
   }
   const isSame = Object.keys(changed).length === 0;
   return isSame ? sheet : { ...sheet, cells: { ...sheet.cells, ...changed } };
-}
-
-/** Without it, LibreOffice may show 1 for TRUE. Other numbers that are typed there show as usual. */
-function truthFormat(look: CellFormat | undefined): CellFormat {
-  return { ...look, numberFormat: "custom", formatCode: '[=1]"TRUE";[=0]"FALSE";General' };
 }

@@ -187,7 +187,7 @@ test.each<[string, WorksheetCell | undefined, string]>([
   [
     '<c r="A1"><v>1</v></c>',
     { value: "true", type: "boolean" },
-    '<c r="A1" s="1" t="b"><v>1</v></c>',
+    '<c r="A1" t="b"><v>1</v></c>',
   ],
   ['<c r="A1"><v>1</v></c>', { value: "#N/A", type: "error" }, '<c r="A1" t="e"><v>#N/A</v></c>'],
   ['<c r="A1"><v>1</v></c>', { formula: "=1/0" }, '<c r="A1" t="e"><f>1/0</f><v>#DIV/0!</v></c>'],
