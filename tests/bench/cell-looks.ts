@@ -3,13 +3,8 @@
 import { cellName } from "../../src/formula/cell-address";
 import { formatCellValue } from "../../src/workbook/formats/format-cell-value";
 import { effectiveCellFormat } from "../../src/workbook/look/effective-cell-format";
-import { ResultFormats } from "../../src/workbook/look/result-formats";
 import type { ConditionalFormatRule } from "../../src/workbook/model/data-rules";
-import type {
-  CellFormat,
-  WorkbookModel,
-  WorksheetModel,
-} from "../../src/workbook/model/workbook-model";
+import type { CellFormat, WorksheetModel } from "../../src/workbook/model/workbook-model";
 import { milliseconds, printFigure } from "./lib/figures";
 
 const frame = 16; // milliseconds between two pictures of a screen
@@ -62,24 +57,3 @@ for (const date1904 of [false, true])
     const system = date1904 ? " from 1904" : "";
     printFigure(`1,000 texts with ${formatCode}${system}`, { time, comparison: frame, mark: 1 });
   }
-
-// A balance goes on through 5,000 rows of 60,000 cells, and its end is in sight.
-const rows = 10_000;
-const columns = [..."ABCDE"].flatMap((column) =>
-  Array.from({ length: rows }, (_, row) => [`${column}${row + 1}`, { value: row, type: "number" }]),
-);
-const balances = Array.from({ length: 5_000 }, (_, row) => [
-  `F${row + 2}`,
-  { formula: `=F${row + 1}+B${row + 2}-C${row + 2}` },
-]);
-const ledger: WorksheetModel = {
-  name: "Ledger",
-  cells: Object.fromEntries([...columns, ...balances]) as WorksheetModel["cells"],
-};
-const screen = Array.from({ length: 40 }, (_, row) => `F${5_001 - row}`);
-const formats = (model: WorkbookModel) => {
-  const known = new ResultFormats(model);
-  return screen.map((address) => known.formatOf(model.sheets[0]!, address, 1.5));
-};
-const time = milliseconds(formats, () => ({ kind: "workbook" as const, sheets: [ledger] }));
-printFigure("the formats of 40 balances after an entry", { time, comparison: frame, mark: 1 });

@@ -6,7 +6,6 @@
 
 import { readdirSync, readFileSync } from "node:fs";
 import path from "node:path";
-import { createWorksheetEngine } from "../../src/calculation/worksheet-engine";
 import { sameValue } from "../../src/core/model/same-value";
 import { workbookStatePart } from "../../src/core/office/state-part";
 import { readOfficeArchive } from "../../src/core/office/zip/read-archive";
@@ -28,10 +27,8 @@ import { addWorksheet } from "../../src/workbook/edits/worksheets/add-and-delete
 import { freezeTopRow } from "../../src/workbook/edits/worksheets/freeze-top-row";
 import { setWorksheetPrintSetup } from "../../src/workbook/edits/worksheets/print-settings";
 import { renameWorksheet } from "../../src/workbook/edits/worksheets/rename-worksheet";
-import { withShownFormats } from "../../src/workbook/files/formats-in-files";
 import { importWorkbook } from "../../src/workbook/files/import/import-workbook";
 import { workbookFiles } from "../../src/workbook/files/workbook-files";
-import { ResultFormats } from "../../src/workbook/look/result-formats";
 import type { CellFormat, WorkbookModel } from "../../src/workbook/model/workbook-model";
 import { worksheetPrintSetup } from "../../src/workbook/print/print-setup";
 
@@ -205,12 +202,9 @@ function content({ namedRanges = [], ...model }: WorkbookModel) {
  */
 function shown(model: WorkbookModel): string[] {
   const sorted = (record: object = {}) => Object.entries(record).sort();
-  const formats = new ResultFormats(model);
-  const engine = createWorksheetEngine(model, model.sheets[0]!.name);
   return [
     JSON.stringify(content(model).namedRanges),
-    ...model.sheets.flatMap((stored) => {
-      const sheet = withShownFormats(stored, formats, engine);
+    ...model.sheets.flatMap((sheet) => {
       const {
         name,
         cells,

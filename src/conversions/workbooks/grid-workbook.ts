@@ -10,8 +10,6 @@ export type GridWorkbook = {
   names: ConvertedNameRecord[];
   lacksFormulas?: true; // all cells have their values alone
   charts?: string[]; // sheets that a chart filled: the cells are the values that it showed
-  /** Formulas without a format show their results like the cells that they read, as they do here. */
-  showsResultsLikeCells?: true;
 };
 
 export type GridSheet = {
@@ -26,7 +24,7 @@ export type GridSheet = {
 export type GridCell = GridValue & {
   formula?: string; // as people write it, without "="
   inArray?: true; // the formula gives the values of several cells, or of one from lists
-  formatCode?: string; // absent: General, or that of a result
+  formatCode?: string; // absent: General
   /** The compiled formula as an XLS file stores it, with its length. Only for writing XLS. */
   tokens?: Uint8Array;
 };

@@ -3,12 +3,11 @@
 import { createWorksheetEngine } from "../../calculation/worksheet-engine";
 import { CalculationBudget } from "../../formula/calculation-budget";
 import { formatCellValue, numberIn } from "../../workbook/formats/format-cell-value";
+import { isGeneral } from "../../workbook/formats/number-format";
 import {
   effectiveCellFormat,
   type EffectiveCellFormat,
 } from "../../workbook/look/effective-cell-format";
-import { isFreeFormat } from "../../workbook/look/free-format";
-import { ResultFormats } from "../../workbook/look/result-formats";
 import type { CellValue, WorkbookModel, WorksheetModel } from "../../workbook/model/workbook-model";
 
 export type PrintedCell = {
@@ -25,7 +24,6 @@ export class SheetCells {
   readonly #model: WorkbookModel;
   readonly #sheet: WorksheetModel;
   readonly #engine;
-  readonly #formats: ResultFormats;
   /** Rules have a budget of their own at each cell, so that none can stop the print. */
   readonly #ruleBudget = new CalculationBudget();
   readonly #rules;
@@ -34,7 +32,6 @@ export class SheetCells {
     this.#model = model;
     this.#sheet = sheet;
     this.#engine = createWorksheetEngine(model, sheet.name);
-    this.#formats = new ResultFormats(model, this.#engine);
     this.#rules = createWorksheetEngine(model, sheet.name, {
       budget: this.#ruleBudget,
       after: this.#engine,
@@ -52,8 +49,7 @@ export class SheetCells {
     const value = this.value(address);
     const type = cell?.formula ? undefined : cell?.type;
     const { date1904 = false } = this.#model;
-    const format = this.#formats.formatOf(this.#sheet, address, value);
-    const text = formatCellValue(value, format, { date1904, ...(type && { type }) });
+    const text = formatCellValue(value, cell?.format, { date1904, ...(type && { type }) });
     return {
       text,
       format: effectiveCellFormat(
@@ -64,7 +60,7 @@ export class SheetCells {
         this.#model.defaultFormat,
       ),
       number: numberIn(value, type),
-      hasFreeDecimals: isFreeFormat(cell, format) && /[.,]/.test(text),
+      hasFreeDecimals: isGeneral(cell?.format) && /[.,]/.test(text),
       standsRight: type === "number" || Boolean(cell?.formula),
     };
   }

@@ -1,6 +1,6 @@
 // A number, a date or a time shows all of its characters or none: without its last digits it
-// would look like another one. So it never wraps. Only a number whose format nobody has chosen shows
-// as many decimals as there is room for. The grid and paper follow this one rule.
+// would look like another one. So it never wraps. Only a number whose format doesn't say how many
+// decimals it has shows as many as there is room for. The grid and paper follow this one rule.
 
 const mark = "####";
 
@@ -10,7 +10,7 @@ type TextRoom = {
   font: string; // such as "700 14.7px Arial"; a font that can't be read counts as the one before
   /** In pixels, from where the text begins to the edge of its cell: it may show in the padding. */
   room: number;
-  /** The number itself, where nobody has chosen its format. */
+  /** The number itself, where its format is General. */
   general?: number | undefined;
 };
 
@@ -18,22 +18,13 @@ type TextRoom = {
 export function shownNumber(text: string, { font, room, general }: TextRoom): string {
   const fits = (shown: string) => textWidth(shown, font) <= room;
   if (fits(text)) return text;
-  if (general === undefined) return mark;
-  const plain = plainNumber.test(text) ? text : plainText(text, general);
-  return [plain, ...withFewerDecimals(plain, general)].find(fits) ?? mark;
-}
-
-const plainNumber = /^-?\d+(?:([.,])(\d+))?(E[+-]\d+)?$/;
-
-/** Without a currency and thousands separators, but with the same decimal sign. */
-function plainText(text: string, number: number): string {
-  const [, sign = "."] = /([.,])\d+\D*$/.exec(text) ?? [];
-  return String(number).replace(".", sign);
+  return (general !== undefined && withFewerDecimals(text, general).find(fits)) || mark;
 }
 
 /** The number with one decimal after the other taken away. */
 function withFewerDecimals(text: string, number: number): string[] {
-  const [, sign = ".", decimals = "", exponent] = plainNumber.exec(text) ?? [];
+  const [, sign = ".", decimals = "", exponent] =
+    /^-?\d+(?:([.,])(\d+))?(E[+-]\d+)?$/.exec(text) ?? [];
   return Array.from(decimals, (_, taken) => {
     const left = decimals.length - 1 - taken;
     const shorter = exponent ? number.toExponential(left) : number.toFixed(left);

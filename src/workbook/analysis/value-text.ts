@@ -4,7 +4,6 @@ import { cellName, dataRange } from "../../formula/cell-address";
 import type { FormulaValue } from "../../formula/types";
 import { formatCellValue } from "../formats/format-cell-value";
 import { isDateNumberFormat, isPercentFormat } from "../formats/number-format";
-import { ResultFormats } from "../look/result-formats";
 import type { CellFormat, WorkbookModel } from "../model/workbook-model";
 
 /** The text of a value, whatever its cell looks like. */
@@ -15,11 +14,10 @@ export function valueText(value: FormulaValue | undefined): string {
 /** Names the values of a range by their place in it, from 0. */
 export function valueNames(model: WorkbookModel, sheetIndex: number, ref: string) {
   const { start } = dataRange(ref);
-  const sheet = model.sheets[sheetIndex]!;
-  const formats = new ResultFormats(model);
+  const { cells } = model.sheets[sheetIndex]!;
   return (value: FormulaValue | undefined, row: number, column: number): string => {
     const address = cellName(start.row + row, start.col + column);
-    return typedText(value, formats.formatOf(sheet, address, value), model);
+    return typedText(value, cells[address]?.format, model);
   };
 }
 

@@ -23,11 +23,6 @@ export function isDayCode(code: string): boolean {
   return /[yd]/i.test(letters) || !/[hs]/i.test(letters);
 }
 
-/** Of a day. */
-export function showsHours(code: string): boolean {
-  return /h/i.test(placeholdersOf(code).replace(bracket, ""));
-}
-
 /** A span of time, such as the 30 hours that "[h]:mm" shows as 30:00. */
 export function isElapsedCode(code: string): boolean {
   return elapsed.test(placeholdersOf(code));

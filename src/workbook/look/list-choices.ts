@@ -10,7 +10,6 @@ import type { ListValidation } from "../model/data-rules";
 import type { WorkbookModel } from "../model/workbook-model";
 import type { ValidationEvaluator } from "./entry-check";
 import { formulaAt } from "./formula-rule";
-import { ResultFormats } from "./result-formats";
 
 const mostSelections = 16; // nested in each other
 const mostSourceCells = 1000;
@@ -59,12 +58,11 @@ export function offeredChoices(
     const rows = evaluate.referenceMatrix(source, address);
     const { sheet: name, start } = evaluate.referenceLocation(source, address);
     const sheet = sheets.find((each) => isSameName(each.name, name));
-    const formats = new ResultFormats(model);
     const choices = choicesFrom(rows).map(({ item, value, place }): OfferedChoice => {
       const [down, right] = rows.length > 1 ? [place, 0] : [0, place];
       if (typeof value !== "number") return { item, shown: item, value };
       const source = cellName(start.row + down, start.col + right);
-      const format = sheet && formats.formatOf(sheet, source, value);
+      const format = sheet?.cells[source]?.format;
       return { item, shown: formatCellValue(value, format, { date1904 }), value, format };
     });
     return { choices, error: "" };

@@ -16,7 +16,6 @@ export type WorkbookModel = {
   sheets: WorksheetModel[]; // in tab order, at least one
   namedRanges?: WorkbookName[];
   date1904?: boolean; // serial dates count from 1904, not from 1900
-  plainResults?: boolean; // of another program: formulas without a number format show plain numbers
   defaultFormat?: Pick<CellFormat, "font" | "size">; // of another program: of cells without one
   worksheetNameEditVersion?: number; // worksheet renames made in the editor or by macros
   structureEditVersion?: number; // rows, columns and sheets inserted or deleted in the editor
@@ -49,7 +48,6 @@ export type WorksheetCell = {
   value?: CellValue; // of a formula cell, the last result
   type?: CellType; // arrives unchecked, except for "error"
   formula?: string; // with its "="; the empty text counts as none
-  showsLikeCells?: true; // a formula that was typed here, in a workbook with plain results
   format?: CellFormat;
   note?: CellNote;
 };
@@ -66,7 +64,7 @@ export type CellFormat = {
   size?: number; // in points, 11 when absent
   align?: "left" | "center" | "right" | "justify";
   wrap?: boolean;
-  numberFormat?: NumberFormatCategory; // "general" when absent; of formulas, that of the cells they read
+  numberFormat?: NumberFormatCategory; // "general" when absent
   formatCode?: string; // with "custom" only
 };
 

@@ -11,7 +11,6 @@ import { isWorksheetError, knownError } from "../../../formula/values/worksheet-
 import { valueText } from "../../../workbook/analysis/value-text";
 import { shownCode } from "../../../workbook/formats/format-cell-value";
 import { numberFormatCode } from "../../../workbook/formats/number-format";
-import { ResultFormats } from "../../../workbook/look/result-formats";
 import { isNumberText } from "../../../workbook/model/number-text";
 import type {
   WorkbookModel,
@@ -40,21 +39,18 @@ export function exportGrid(
   }: { sheets?: readonly WorksheetModel[]; after?: WorksheetEngine | undefined } = {},
 ): GridWorkbook {
   const engine = createWorksheetEngine(model, sheets[0]!.name, { after });
-  const formats = new ResultFormats(model);
   return {
-    sheets: sheets.map((sheet) => exportSheet(sheet, format, formats, engine.forSheet(sheet.name))),
+    sheets: sheets.map((sheet) => exportSheet(sheet, format, engine.forSheet(sheet.name))),
     date1904: model.date1904 === true,
     names: formatsWithFormulas.has(format) ? writeConvertedNames(model) : [],
   };
 }
 
 function exportSheet(
-  sheet: WorksheetModel,
+  { name, cells, merges }: WorksheetModel,
   format: string,
-  formats: ResultFormats,
   engine: WorksheetEngine,
 ): GridSheet {
-  const { name, cells, merges } = sheet;
   const used = usedRange(Object.keys(cells));
   if (format === "xls" && (used.end.row > lastXlsCell.row || used.end.col > lastXlsCell.col))
     throw new Error("XLS supports at most 65,536 rows and 256 columns.");
@@ -71,8 +67,7 @@ function exportSheet(
       throw new Error(
         `${name}!${address} has more than 32,767 characters, which this format can’t hold. Keep the XLSX original, or choose another format.`,
       );
-    const look = formats.formatOf(sheet, address, value.value);
-    exported.set(address, exportCell({ ...cell, ...(look && { format: look }) }, value, format));
+    exported.set(address, exportCell(cell, value, format));
   }
   return {
     name,

@@ -37,13 +37,8 @@ export function importGrid(
 ): WorkbookReadResult {
   const formats = new Map<string, NumberFormatFields>();
   const sheets = book.sheets.map((sheet) => importSheet(sheet, formats));
-  const { date1904, showsResultsLikeCells, charts = [] } = book;
-  const read: WorkbookModel = {
-    kind: "workbook",
-    date1904,
-    ...(!showsResultsLikeCells && { plainResults: true }),
-    sheets,
-  };
+  const { date1904, charts = [] } = book;
+  const read: WorkbookModel = { kind: "workbook", date1904, sheets };
   const stored = readConvertedNames(read, book.names);
   const named = isUncalculated(stored) ? withoutResults(stored) : stored;
   const checked = new CheckedCells();
@@ -111,7 +106,7 @@ function importCell(
   if (formatCode) {
     let format = formats.get(formatCode);
     if (!format) formats.set(formatCode, (format = formatFromCode(formatCode)));
-    if (formula || format.numberFormat !== "general") cell.format = format;
+    if (format.numberFormat !== "general") cell.format = format;
   }
   return cell;
 }

@@ -4,7 +4,6 @@
 import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import type { WorksheetEngine } from "../../../formula/types";
 import { mapFormulas } from "../../../workbook/gate/spare-results";
-import { ResultFormats } from "../../../workbook/look/result-formats";
 import type { WorkbookModel } from "../../../workbook/model/workbook-model";
 
 type ArrayCells = readonly ReadonlySet<string>[];
@@ -34,7 +33,6 @@ export function withoutLostFormulas(
 }
 
 function withoutErrors(model: WorkbookModel, arrayCells: ArrayCells, calculator: WorksheetEngine) {
-  const formats = new ResultFormats(model);
   let lost = 0;
   const sheets = model.sheets.map((sheet, at) => {
     const engine = calculator.forSheet(sheet.name);
@@ -47,8 +45,7 @@ function withoutErrors(model: WorkbookModel, arrayCells: ArrayCells, calculator:
         if (wasError || !(error || hasUnknownName)) return cell;
       }
       lost += 1;
-      const format = formats.formatOf(sheet, address, cell.value);
-      return { ...result, ...(format && { format }) };
+      return result;
     });
     return { ...sheet, cells };
   });

@@ -10,7 +10,6 @@ import { isNumberText } from "../../../workbook/model/number-text";
 import { valueText } from "../../../workbook/analysis/value-text";
 import { clearMoment } from "../../../workbook/formats/clear-moment";
 import { isDateNumberFormat, numberFormatCode } from "../../../workbook/formats/number-format";
-import { ResultFormats } from "../../../workbook/look/result-formats";
 import type {
   CellFormat,
   WorkbookModel,
@@ -52,13 +51,12 @@ export function writeDelimited(
     throw new Error("Choose an export range of up to 100,000 cells.");
 
   const read = valueReader(model, sheet);
-  const formats = new ResultFormats(model);
   const hidden = visibleOnly ? filteredRows(sheet, read) : new Set();
   const needsQuotes = new RegExp(`["\\r\\n${delimiter}]`);
   const fieldAt = (address: string) => {
     const value = read(address);
     const isText = !isNumber(sheet, address, value);
-    const format = isText ? undefined : formats.formatOf(sheet, address, value);
+    const format = isText ? undefined : sheet.cells[address]?.format;
     const text = fieldText(value, format, model.date1904);
     const needsGuard = isText && protectFormulas && !text.startsWith("'"); // it may have come with one
     const field = needsGuard ? guardedText(text) : text;

@@ -33,11 +33,6 @@ export function cellValue(cell: XmlElement, date1904: boolean): GridValue {
     : { type: "blank" };
 }
 
-/** Whether the text in the file is a plain number, in any language: no date or time. */
-export function showsNumber(cell: XmlElement): boolean {
-  return /^-?\d+([.,]\d+)?(E[+-]?\d+)?$/i.test(cellText(cell));
-}
-
 /** Whether a cell that shows nothing holds a text all the same. */
 export function isEmptyText(cell: XmlElement): boolean {
   const isText =

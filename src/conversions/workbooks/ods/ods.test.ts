@@ -1,8 +1,5 @@
 import { expect, test } from "vitest";
 import { writeOfficeArchive } from "../../../core/office/zip/write-archive";
-import { formatCellValue } from "../../../workbook/formats/format-cell-value";
-import { ResultFormats } from "../../../workbook/look/result-formats";
-import { importGrid } from "../cells/import-grid";
 import { gridLines } from "../testing/workbook-lines";
 import { ods } from "./open-document";
 import { readOds } from "./read-ods";
@@ -74,27 +71,6 @@ test("values are what the other program shows", () => {
     ...['Data!A4 "a   b\\nc  d\\t"', 'Data!A5 ""', 'Data!A6 "\\n"'],
     ...["Data!A7 #DIV/0! =1/0", "Data!A8 #VALUE! =A1", "Data!A9 #N/A =#N/A"],
   ]);
-});
-
-test.each([
-  ["[.A1]+7", 45358, "07.03.24", "3/7/24"],
-  ["[.A1]+7", 45400, "18.04.24", "4/18/24"], // calculated otherwise here: the result stays alone
-  ["[.A1]-[.A1]", 0, "0", "0"],
-  ["INDEX([.A1:.B1];1;1)", 45351, "29.02.24", "2/29/24"],
-  ["IF([.A1]&gt;0;1250;[.A1])", 1250, "1250", "1250"],
-  ["IF([.A1]&gt;0;1250.5;[.A1])", 1250.5, "1250,5", "1250.5"],
-  ["IF([.A1]&gt;0;1250;[.A1])", 1250, "###", "6/3/03"], // too narrow for either
-  ["[.B1]", 0.15, "15%", "15.00%"],
-])("the result of %s, %s, which the file shows as %s, is %s here", (formula, value, text, here) => {
-  const file = inTable(`<table-row>
-    <table-cell office:value-type="date" office:date-value="2024-02-29"/>
-    <table-cell office:value-type="percentage" office:value="0.15"/>
-    <table-cell office:value-type="float" office:value="${value}" table:formula="of:=${formula}">
-      <text:p>${text}</text:p>
-    </table-cell></table-row>`);
-  const { model } = importGrid(readOds(file), "ods");
-  const format = new ResultFormats(model).formatOf(model.sheets[0]!, "C1", value);
-  expect(formatCellValue(value, format)).toBe(here);
 });
 
 const part = (name: string, attributes = "") => `<number:${name} ${attributes}/>`;

@@ -17,7 +17,7 @@ import { failLocked } from "../grid-library/bare-workbook";
 import type { GridCell, GridSheet, GridWorkbook } from "../grid-workbook";
 import { checkSheetCount } from "../sheet-count";
 import { readWorkbookPackage } from "../workbook-package";
-import { cellValue, isEmptyText, showsNumber } from "./cell-content";
+import { cellValue, isEmptyText } from "./cell-content";
 import { readCellStyles, type CellStyles } from "./cell-styles";
 import { readOdsNames } from "./ods-names";
 import { ods } from "./open-document";
@@ -75,7 +75,6 @@ export function readOds(bytes: Uint8Array, files = readWorkbookPackage(bytes)): 
   };
   return {
     sheets: tables.map((table, index) => readTable(table, names[index]!, reading)),
-    showsResultsLikeCells: true,
     date1904,
     names: readOdsNames([...found["named-expression"], ...found["named-range"]], names),
   };
@@ -201,8 +200,7 @@ function checkedCount(count: number, limit: number): number {
 
 function writtenCell(element: XmlElement, date1904: boolean): WrittenCell {
   const cell: GridCell = cellValue(element, date1904);
-  const formula = attribute(element, ods.table, "formula");
-  const code = usualCode(element) ?? (formula && showsNumber(element) ? "General" : undefined);
+  const code = usualCode(element);
   if (code) cell.formatCode = code;
   if (attribute(element, ods.table, "number-matrix-rows-spanned")) cell.inArray = true;
   return {
@@ -210,7 +208,7 @@ function writtenCell(element: XmlElement, date1904: boolean): WrittenCell {
     width: count(element, "number-columns-spanned"),
     height: count(element, "number-rows-spanned"),
     style: attribute(element, ods.table, "style-name"),
-    formula,
+    formula: attribute(element, ods.table, "formula"),
     isEmptyText: cell.value === "" && isEmptyText(element),
     cell,
   };

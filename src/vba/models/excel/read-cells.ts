@@ -61,7 +61,7 @@ export function readText(run: WorkbookRun, range: RangeObject): VbaValue {
     if (common !== undefined && key !== common) return VBA_NULL;
     common = key;
     const type = cell?.formula ? undefined : cell?.type;
-    shown = formatCellValue(value, format, { date1904, spelling, ...(type && { type }) });
+    shown = formatCellValue(value, cell?.format, { date1904, spelling, ...(type && { type }) });
   }
   return shown;
 }

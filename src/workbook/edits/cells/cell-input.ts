@@ -13,7 +13,7 @@ export function parseCellInput(text: string, cell?: WorksheetCell, typing?: Typi
   if (text === "") return rest;
   if (text.startsWith("=")) {
     const type = cell?.type === "error" ? undefined : cell?.type;
-    return { ...rest, ...formulaContent(text, typing), ...(type && { type }) };
+    return { ...rest, value: "", formula: text, ...(type && { type }) };
   }
   if (text.startsWith("'")) return { ...rest, value: text.slice(1), type: "text" };
   const typed = rest.format?.numberFormat === "text" ? undefined : typedValue(text, typing);
@@ -21,14 +21,6 @@ export function parseCellInput(text: string, cell?: WorksheetCell, typing?: Typi
   const { value } = typed;
   if (typeof value === "boolean") return { ...rest, value, type: "boolean" };
   return { ...withFormat(rest, typedFormat(typed, cell?.format, typing)), value, type: "number" };
-}
-
-/** Whatever the workbook's other formulas do, a new one shows its result like the cells that it reads. */
-export function formulaContent(
-  formula: string,
-  { plainResults }: Pick<WorkbookModel, "plainResults"> = {},
-): WorksheetCell {
-  return { value: "", formula, ...(plainResults && { showsLikeCells: true }) };
 }
 
 function withFormat({ format: _before, ...cell }: WorksheetCell, format: CellFormat) {

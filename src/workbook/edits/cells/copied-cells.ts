@@ -12,8 +12,7 @@ import {
   numberFormatCode,
   validateNumberFormat,
 } from "../../formats/number-format";
-import { ResultFormats } from "../../look/result-formats";
-import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/workbook-model";
+import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
 import { type CellReader, rowPassesFilter } from "../../rules/filter";
 import { cellRange } from "../selection/cell-range";
 
@@ -40,14 +39,13 @@ export function copyCells(
   const sheet = model.sheets[sheetIndex]!;
   const { start, end, count } = cellRange(selection);
   if (count > mostPastedCells) return undefined;
-  const formats = new ResultFormats(model);
   const rows: CopiedCell[][] = [];
   for (let row = start.row; row <= end.row; row++) {
     if (!rowPassesFilter(sheet, row, read)) continue;
     const copied: CopiedCell[] = [];
     for (let col = start.col; col <= end.col; col++) {
       const address = cellName(row, col);
-      const cell = copiedCell(formats, sheet, address, read);
+      const cell = copiedCell(sheet.cells[address], address, read);
       copied.push(model.date1904 ? withShiftedDay(cell, shift1904) : cell);
     }
     rows.push(copied);
@@ -56,15 +54,13 @@ export function copyCells(
 }
 
 function copiedCell(
-  formats: ResultFormats,
-  sheet: WorksheetModel,
+  { formula, ...cell }: WorksheetCell = {},
   address: string,
   read: CellReader,
 ): CopiedCell {
-  const { formula, ...cell } = sheet.cells[address] ?? {};
   const { value, type } = formula ? resultContent(read(address)) : cell;
   if (value === undefined || value === "") return {};
-  const format = numberFormatOf(formats.formatOf(sheet, address, value));
+  const format = numberFormatOf(cell.format);
   return { value, type, format, ...(formula && { isResult: true }) };
 }
 

@@ -1,5 +1,5 @@
-// Puts into cells what people typed or pasted. Formulas follow the headings of tables that
-// got other names, and the validation rules of the worksheet are asked.
+// Puts into cells what people typed or pasted. New formulas get a number format, all follow the headings
+// of tables that got other names, and the validation rules of the worksheet are asked.
 
 import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import { dataRange, parseCellRef } from "../../../formula/cell-address";
@@ -9,6 +9,7 @@ import { cellValidationMessage, validationEvaluator } from "../../look/entry-che
 import type { WorkbookModel } from "../../model/workbook-model";
 import { withRenamedHeadings } from "../tables/renamed-headings";
 import { withoutEnteredCut } from "./cut-cells";
+import { withFormulaFormats } from "./formula-format";
 import { type ChangedCells, withCells } from "./with-cells";
 
 /** Refuses them all for the first one that breaks its rule, and names it. */
@@ -28,7 +29,8 @@ export function withUncheckedCells(
   sheetIndex: number,
   entered: ChangedCells,
 ): WorkbookModel {
-  const edited = withoutEnteredCut(withCells(model, sheetIndex, entered), sheetIndex, entered);
+  const cells = withFormulaFormats(model, sheetIndex, entered);
+  const edited = withoutEnteredCut(withCells(model, sheetIndex, cells), sheetIndex, entered);
   return withRenamedHeadings(model, edited, sheetIndex, entered);
 }
 

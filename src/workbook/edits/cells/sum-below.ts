@@ -5,9 +5,9 @@ import { cellName, isOnGrid } from "../../../formula/cell-address";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { type CellReader, rowPassesFilter } from "../../rules/filter";
 import { cellRange } from "../selection/cell-range";
-import { formulaContent } from "./cell-input";
+import { withUncheckedCells } from "./entered-cells";
 import { checkHiddenCells } from "./merged-cells";
-import { hasContent, withCells } from "./with-cells";
+import { hasContent } from "./with-cells";
 
 /** Of what the empty cell held, its note stays. `read` gives a cell's calculated value. */
 export function sumBelow(
@@ -28,8 +28,8 @@ export function sumBelow(
   const { note } = before ?? {};
   // A selection may be drawn from any corner. Formulas begin at the top left.
   const summed = range.count === 1 ? selection : areaText(range);
-  const sum = { ...formulaContent(`=SUM(${summed})`, model), ...(note && { note }) };
+  const sum = { value: "", formula: `=SUM(${summed})`, ...(note && { note }) };
   const changed = new Map([[address, sum]]);
   checkHiddenCells(sheet, changed);
-  return withCells(model, sheetIndex, changed);
+  return withUncheckedCells(model, sheetIndex, changed);
 }

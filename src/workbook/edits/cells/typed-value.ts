@@ -7,7 +7,6 @@ import type { CellValue } from "../../model/workbook-model";
 
 export type Typing = {
   date1904?: boolean | undefined;
-  plainResults?: boolean | undefined;
   spelling?: Spelling; // the user's own when absent
 };
 

@@ -43,6 +43,6 @@ export function hasContent(cell: WorksheetCell | undefined): boolean {
 
 /** What is left of a cell when its content is deleted: above all its format and its note. */
 export function emptiedCell(cell: WorksheetCell = {}): WorksheetCell {
-  const { value: _value, type: _type, formula: _formula, showsLikeCells: _shows, ...rest } = cell;
+  const { value: _value, type: _type, formula: _formula, ...rest } = cell;
   return rest;
 }

@@ -84,7 +84,6 @@ export function* importSteps(
       kind: "workbook",
       sheets,
       date1904,
-      plainResults: true,
       ...(Object.keys(defaultFormat).length > 0 && { defaultFormat }),
     };
     return importNames(book, read, issues);

@@ -12,8 +12,6 @@ import type { RuleFormat } from "../../model/data-rules";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { usualColumnWidth, usualRowHeight } from "../../model/worksheet-dimensions";
 import { type ValidWorkbookOptions, validationSteps } from "../../validate-workbook";
-import { ResultFormats } from "../../look/result-formats";
-import { withShownFormats } from "../formats-in-files";
 import { mostResultText } from "../formula-result";
 import { addWorkbookState, packWorkbook } from "../workbook-state";
 import { writeAnalysisParts } from "./analysis-parts";
@@ -74,7 +72,6 @@ export function* packageSteps(
     calculator: createWorksheetEngine(model, sheets[0]!.name, { after }),
     roomForResults: mostResultText,
   };
-  const formats = new ResultFormats(model, writing.calculator);
   for (const [index, sheet] of sheets.entries()) {
     yield;
     const part = worksheetPart({
@@ -82,7 +79,7 @@ export function* packageSteps(
       sheetViews: sheetViews(sheet),
       sheetFormatPr: defaultSizes(sheet),
       cols: columnWidths(sheet),
-      sheetData: sheetDataXml(withShownFormats(sheet, formats, writing.calculator), writing),
+      sheetData: sheetDataXml(sheet, writing),
       autoFilter: filterXml(sheetFilter(sheet)),
       mergeCells: mergedCells(sheet),
       ...sheetDataRulesXml(sheet, ruleFormats, sheets),

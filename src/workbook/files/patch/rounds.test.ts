@@ -5,7 +5,6 @@ import { readFileSync } from "node:fs";
 import path from "node:path";
 import fc from "fast-check";
 import { expect, test } from "vitest";
-import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import { skipSyncing } from "../../../core/files/testing/file-faults";
 import { scratchFolder } from "../../../core/files/testing/scratch-folder";
 import { workbookStatePart } from "../../../core/office/state-part";
@@ -20,8 +19,6 @@ import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/w
 import { worksheetPrintSetup } from "../../print/print-setup";
 import { foreignWorkbook } from "../../testing/foreign-workbook";
 import { workbookStore } from "../../testing/workbook-store";
-import { ResultFormats } from "../../look/result-formats";
-import { withShownFormats } from "../formats-in-files";
 import { importWorkbook } from "../import/import-workbook";
 
 skipSyncing();
@@ -135,10 +132,7 @@ const usualFormat = {
 };
 
 /** The content of a workbook, however its model spells it. */
-function shown(model: WorkbookModel) {
-  const { sheets, namedRanges = [] } = model;
-  const engine = createWorksheetEngine(model, sheets[0]!.name);
-  const formats = new ResultFormats(model);
+function shown({ sheets, namedRanges = [] }: WorkbookModel) {
   const shownCell = ({ value = "", formula, format }: WorksheetCell) =>
     JSON.stringify([
       formula ?? String(value),
@@ -148,7 +142,7 @@ function shown(model: WorkbookModel) {
     names: namedRanges.map(({ sourceNameId: _, ...entry }) => entry),
     sheets: sheets.map((sheet) => ({
       name: sheet.name,
-      cells: Object.entries(withShownFormats(sheet, formats, engine).cells)
+      cells: Object.entries(sheet.cells)
         .map(([address, cell]) => `${address} ${shownCell(cell)}`)
         .filter((text) => !text.endsWith(shownCell({})))
         .sort(),

@@ -184,11 +184,7 @@ test.each<[string, WorksheetCell | undefined, string]>([
   ],
   ['<c r="A1" t="s"><v>0</v></c>', { value: 1e21, type: "number" }, '<c r="A1"><v>1e+21</v></c>'],
   ['<c r="A1" t="s"><v>0</v></c>', { value: "1.50" }, '<c r="A1"><v>1.50</v></c>'],
-  [
-    '<c r="A1"><v>1</v></c>',
-    { value: "true", type: "boolean" },
-    '<c r="A1" t="b"><v>1</v></c>',
-  ],
+  ['<c r="A1"><v>1</v></c>', { value: "true", type: "boolean" }, '<c r="A1" t="b"><v>1</v></c>'],
   ['<c r="A1"><v>1</v></c>', { value: "#N/A", type: "error" }, '<c r="A1" t="e"><v>#N/A</v></c>'],
   ['<c r="A1"><v>1</v></c>', { formula: "=1/0" }, '<c r="A1" t="e"><f>1/0</f><v>#DIV/0!</v></c>'],
   [

@@ -27,8 +27,6 @@ import {
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import type { WorksheetEngine } from "../../../formula/types";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
-import { ResultFormats } from "../../look/result-formats";
-import { withShownFormats } from "../formats-in-files";
 import { mostResultText } from "../formula-result";
 import { parts, type PackageStructure } from "../import/package-structure";
 import { addWorkbookState, packWorkbook } from "../workbook-state";
@@ -96,13 +94,9 @@ export function* patchingSteps(
       roomForResults: mostResultText,
     },
   };
-  const original = createWorksheetEngine(source, source.sheets[0]!.name);
-  const [formatsBefore, formats] = [new ResultFormats(source), new ResultFormats(edited)];
-  for (const [position, sheet] of edited.sheets.entries()) {
+  for (const [position, after] of edited.sheets.entries()) {
     yield;
-    const sourceSheet = source.sheets[position];
-    const before = sourceSheet && withShownFormats(sourceSheet, formatsBefore, original);
-    const after = withShownFormats(sheet, formats, saving.calculation.engine);
+    const before = source.sheets[position];
     const { part } = sheets[position]!;
     const patched =
       (before && partWithCells(files.get(part)!, before, after, saving)) ??

@@ -112,8 +112,7 @@ function problemOf(format: NumberFormatFields): string | undefined {
 export function openFormatCells(workbook: OpenWorkbook) {
   workbook.showDialog(() => {
     const { activeCell, values, model } = workbook;
-    const { formula, type } = values.cell(activeCell) ?? {};
-    const format = values.cellFormat(activeCell) ?? {};
+    const { format = {}, formula, type } = values.cell(activeCell) ?? {};
     return (
       <FormatCellsDialog
         cell={{ format, value: values.value(activeCell), type: formula ? undefined : type }}

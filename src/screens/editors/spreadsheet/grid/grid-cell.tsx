@@ -2,8 +2,8 @@
 
 import { createContext, memo, useContext, type CSSProperties } from "react";
 import { cutText } from "../../../../core/model/text/cut-text";
+import { isGeneral } from "../../../../workbook/formats/number-format";
 import type { EffectiveCellFormat } from "../../../../workbook/look/effective-cell-format";
-import { isFreeFormat } from "../../../../workbook/look/free-format";
 import { shownNumber } from "../../../../print/runtime/shown-number";
 import {
   worksheetIconDataUrl,
@@ -70,9 +70,7 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
               ? shownNumber(text, {
                   font: fontOf(format),
                   room: roomFor(format, width),
-                  general: isFreeFormat(values.cell(address), values.cellFormat(address))
-                    ? number
-                    : undefined,
+                  general: isGeneral(values.cell(address)?.format) ? number : undefined,
                 })
               : shownPart(text, format))}
         </div>

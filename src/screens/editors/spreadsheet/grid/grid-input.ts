@@ -93,9 +93,9 @@ function shownTexts({ sheet, selection, values }: OpenWorkbook): string[][] {
 }
 
 /** A whole number takes all its digits along. Only the cell has no room for them. */
-function copiedText({ text, number, cellFormat }: SheetValues, address: string): string {
+function copiedText({ sheet, text, number }: SheetValues, address: string): string {
   const whole = number(address);
-  const isWhole = Number.isSafeInteger(whole) && isGeneral(cellFormat(address));
+  const isWhole = Number.isSafeInteger(whole) && isGeneral(sheet.cells[address]?.format);
   return isWhole ? String(whole) : text(address);
 }
 

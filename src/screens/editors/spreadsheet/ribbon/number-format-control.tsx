@@ -7,6 +7,7 @@ import { RibbonList } from "../../ribbon/ribbon-fields";
 import { openFormatCells } from "../dialogs/format-cells-dialog";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 import { useControlProblem } from "./control-problem";
+import { activeFormat } from "./rules";
 
 const categories = numberFormatOptions.map(({ key, label }) => ({ value: key, text: label }));
 
@@ -14,9 +15,7 @@ const categories = numberFormatOptions.map(({ key, label }) => ({ value: key, te
 export function NumberFormatControl() {
   const workbook = useOpenWorkbook();
   const disabled = useWorkbook(({ isEditable }) => !isEditable);
-  const category = useWorkbook(
-    ({ values, activeCell }) => values.cellFormat(activeCell)?.numberFormat ?? "general",
-  );
+  const category = useWorkbook((workbook) => activeFormat(workbook).numberFormat ?? "general");
   const [problem, showProblem] = useControlProblem();
 
   function choose(category: string) {

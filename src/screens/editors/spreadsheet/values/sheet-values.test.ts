@@ -4,7 +4,7 @@ import { SheetValues } from "./sheet-values";
 
 test.each([
   ["=B2*3", "6"],
-  ["=DATE(2026,12,31)", "12/31/2026"],
+  ["=DATE(2026,12,31)", "12/31/26"],
   ["=SUM(A1:A9)", "#CIRCULAR!"],
   ["=B1", "#CIRCULAR!"], // which reads the cell
   ["=IF(A2;1;2)", "Separate the parts with commas instead of semicolons."],

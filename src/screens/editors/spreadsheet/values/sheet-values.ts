@@ -7,6 +7,7 @@ import { createDisplayEngine } from "../../../../calculation/display-engine";
 import { CalculationBudget } from "../../../../formula/calculation-budget";
 import type { DocumentView } from "../../../../core/model/document-session";
 import type { WorksheetEngine } from "../../../../formula/types";
+import { withUncheckedCells } from "../../../../workbook/edits/cells/entered-cells";
 import { formatCellValue, numberIn } from "../../../../workbook/formats/format-cell-value";
 import {
   effectiveCellFormat,
@@ -16,9 +17,7 @@ import {
   validationEvaluator,
   type ValidationEvaluator,
 } from "../../../../workbook/look/entry-check";
-import { ResultFormats } from "../../../../workbook/look/result-formats";
 import type {
-  CellFormat,
   CellType,
   CellValue,
   WorkbookModel,
@@ -35,7 +34,6 @@ export class SheetValues {
   readonly sheet: WorksheetModel;
   /** Calculates the cells. */
   readonly engine: WorksheetEngine;
-  readonly #formats: ResultFormats;
   readonly #asideBudget = new CalculationBudget();
   #aside: WorksheetEngine | undefined;
   readonly #day = today(); // formulas may ask for it
@@ -52,7 +50,6 @@ export class SheetValues {
       ...this.#shows,
       ...(before && calculatesAlike(before.model, model) && { after: before.engine }),
     });
-    this.#formats = new ResultFormats(model, this.engine);
   }
 
   isFor(model: WorkbookModel, sheetIndex: number, { editable, isOpening }: FileState): boolean {
@@ -81,13 +78,8 @@ export class SheetValues {
     if (!cell) return "";
     const { date1904 = false } = this.model;
     const type = this.#storedType(cell);
-    const format = this.cellFormat(address);
-    return formatCellValue(this.value(address), format, { date1904, ...(type && { type }) });
+    return formatCellValue(this.value(address), cell.format, { date1904, ...(type && { type }) });
   };
-
-  /** The cell's own, with the number format by which a formula shows its result. */
-  readonly cellFormat = (address: string): CellFormat | undefined =>
-    this.#formats.formatOf(this.sheet, address, this.value(address));
 
   /** Or a date or a time, if it is no text: its text says nothing when it is cut off. */
   readonly number = (address: string): number | undefined =>
@@ -116,9 +108,12 @@ export class SheetValues {
 
   /** What the cell would show if a formula were typed into it, or why it would show nothing. */
   readonly preview = (formula: string, address: string) => {
-    const sheet = { ...this.sheet, cells: { ...this.sheet.cells, [address]: { formula } } };
-    const sheets = this.model.sheets.with(this.sheetIndex, sheet);
-    const values = new SheetValues({ ...this.model, sheets }, this.sheetIndex, this.file);
+    const typed = withUncheckedCells(
+      this.model,
+      this.sheetIndex,
+      new Map([[address, { formula }]]),
+    );
+    const values = new SheetValues(typed, this.sheetIndex, this.file);
     return values.refusal(address) || values.text(address);
   };
 

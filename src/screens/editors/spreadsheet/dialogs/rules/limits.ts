@@ -62,10 +62,10 @@ function isOfText(operator: Comparison["operator"]): boolean {
 }
 
 /** Of the first cell that has one. */
-function formatIn({ cellFormat }: SheetValues, area: CellRectangle) {
+function formatIn({ sheet }: SheetValues, area: CellRectangle) {
   let asked = 0;
   for (const address of addresses(area)) {
-    const format = cellFormat(address);
+    const format = sheet.cells[address]?.format;
     if (!isGeneral(format)) return format;
     if (++asked === mostCells) break;
   }
