@@ -73,14 +73,13 @@ function writtenMoment(text: string, date1904: boolean, spelling: Spelling): Mom
 }
 
 function writtenTime(text: string): Moment | undefined {
-  const [, sign, hours, minutes, seconds, half] =
-    /^(-?)(\d{1,4}):([0-5]\d)(?::([0-5]\d))?(?:\s?([AP])M)?$/i.exec(text) ?? [];
-  if (!hours || (half && (sign || Number(hours) < 1 || Number(hours) > 12))) return undefined;
+  const [, hours, minutes, seconds, half] =
+    /^(\d{1,4}):([0-5]\d)(?::([0-5]\d))?(?:\s?([AP])M)?$/i.exec(text) ?? [];
+  if (!hours || (half && (Number(hours) < 1 || Number(hours) > 12))) return undefined;
   const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : Number(hours);
   const rest = seconds ? ":mm:ss" : ":mm";
-  const size = (hour * 3600 + Number(minutes) * 60 + Number(seconds ?? 0)) / 86_400;
   return {
-    value: sign ? 0 - size : size,
+    value: (hour * 3600 + Number(minutes) * 60 + Number(seconds ?? 0)) / 86_400,
     code: half ? `h${rest} AM/PM` : `[h]${rest}`, // a total of working hours goes on behind 24:00
   };
 }

@@ -90,8 +90,6 @@ test.each<[AutoFillType, string[], string[]]>([
   ["weekdays", ["12/18/26"], ["12/21/2026"]],
   ["default", ["8:00", "9:30"], ["11:00"]],
   ["default", ["8:15"], ["8:15", "8:15"]],
-  ["default", ["-3:30"], ["-3:30"]],
-  ["default", ["1:00", "-0:30"], ["-2:00", "-3:30"]],
   ["default", ["5%", "10%"], ["15%"]],
 ])("%s continues the typed %j with %j", (type, seeds, expected) => {
   const cells = seeds.map((text) => parseCellInput(text));

@@ -1,10 +1,10 @@
 // The text that a cell shows, on the screen, in print and to macros.
 
 import type { CellFormat, CellType, CellValue } from "../model/workbook-model";
+import { formatExcelCode } from "./format-excel-code";
 import { localSpelling, type Spelling } from "./local-spelling";
 import { numberFormatCode } from "./number-format";
 import type { FormatOptions } from "./number-formatter";
-import { numberInCell } from "./number-in-cell";
 
 /** `type` is the stored type of a plain cell. A formula's result needs none. */
 type CellDisplayOptions = FormatOptions & { type?: CellType };
@@ -29,7 +29,7 @@ export function formatCellValue(
   const number = Number(value);
   if (!Number.isFinite(number)) return String(value);
   try {
-    return numberInCell(shownCode(format, spelling), number, { date1904, spelling });
+    return formatExcelCode(shownCode(format, spelling), number, { date1904, spelling });
   } catch {
     return "#VALUE!";
   }

@@ -1,4 +1,4 @@
-// Shows a value with a number format code, as the function TEXT gives it.
+// Shows a value with a number format code, exactly as its cell shows it.
 
 import { isDateCode } from "./date-code";
 import { outsideCalendar, showValue, type FormatOptions } from "./number-formatter";

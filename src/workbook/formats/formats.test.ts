@@ -107,8 +107,7 @@ test.each([
   ["#DIV/0!", { numberFormat: "number" }, "error", "#DIV/0!"],
   [5, { numberFormat: "custom" }, undefined, "#VALUE!"],
   [0.5, { numberFormat: "currency" }, undefined, "$0.50 "],
-  [-0.5, { numberFormat: "custom", formatCode: '"+"[h]:mm;-[h]:mm' }, undefined, "-12:00"],
-  [-1e-17, { numberFormat: "custom", formatCode: "[h]:mm" }, undefined, "0:00"], // hours come to nothing so
+  [-0.5, { numberFormat: "custom", formatCode: "[h]:mm:ss" }, undefined, "########"],
 ] as const)("the value %j, format %j, type %s shows %j", (value, format, type, text) => {
   expect(formatCellValue(value, format, type ? { type } : {})).toBe(text);
 });

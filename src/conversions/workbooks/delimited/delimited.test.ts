@@ -126,7 +126,7 @@ test("values are written as any program reads them", () => {
     D3: { value: "", type: "number" },
   });
   expect(written(model)).toBe(
-    '"a ""b"", c",TRUE,1e+21,2024-03-01 12:00\r\n-12:00,#DIV/0!,,"two\nlines"\r\n,,,\r\n',
+    '"a ""b"", c",TRUE,1e+21,2024-03-01 12:00\r\n-0.5,#DIV/0!,,"two\nlines"\r\n,,,\r\n',
   );
   expect(written(model, { delimiter: "\t", range: "A1:B1" })).toBe('"a ""b"", c"\tTRUE\r\n');
   expect(written(workbook({}), { bom: true })).toBe("\ufeff\r\n");

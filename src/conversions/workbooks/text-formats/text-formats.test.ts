@@ -67,13 +67,13 @@ test.each(["html", "slk", "dif"])("days that count from 1904 stay the same in %s
 test.each(["html", "slk", "dif", "prn"])("hours and days come back from %s", (format) => {
   const look = (formatCode: string) => ({ numberFormat: "custom" as const, formatCode });
   const cells = {
-    A1: { value: -0.5, format: look("[h]:mm") },
+    A1: { value: 0.5, format: look("[h]:mm") },
     B1: { value: 68.75, format: look("[h]:mm") },
     C1: { value: 46_086, format: look("d mmmm") },
   };
   const file = writeSpreadsheetFormat(workbook(cells), format);
   expect(linesOf(file, format).map((line) => line.replace(/ \{.*/, ""))).toEqual([
-    ...["Sheet1!A1 -0.5", "Sheet1!B1 68.75", "Sheet1!C1 46086"],
+    ...["Sheet1!A1 0.5", "Sheet1!B1 68.75", "Sheet1!C1 46086"],
   ]);
 });
 
