@@ -54,17 +54,6 @@ test("a long label is never cut inside a character", () => {
   expect(drawChart({ type: "bar", name: "Moods" }, data)).toContain(`>${"x".repeat(11)}</text>`);
 });
 
-test("long names that begin alike are shown from where they differ", () => {
-  const labels = ["Department of sales", "Department of finance", "Stock"];
-  const series = ["Revenue north 2025", "Revenue north 2026"].map((name) => ({
-    name,
-    values: [1, 2, 3],
-  }));
-  const picture = drawChart({ type: "bar", name: "Budget" }, { labels, series });
-  for (const name of ["Dep…sales", "Dep…finance", "Stock", "Rev…2025", "Rev…2026"])
-    expect(picture).toContain(`>${name}</text>`);
-});
-
 test("rows that the filter hides are in no chart", () => {
   const rows = ["Month", "Jan", "Feb"].map((value, at) => [`A${at + 1}`, { value }]);
   const sheet = {

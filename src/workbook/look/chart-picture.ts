@@ -56,16 +56,12 @@ function plot(type: "bar" | "line", { labels, series }: ChartData): string {
   const centreOf = (row: number) => left + ((row + 0.5) * width) / labels.length;
   const heightOf = (value: number) => bottom - ((value - lowest) * height) / span;
   const drawSeries = type === "line" ? line : columns;
-  const seriesNames = shortNames(
-    series.map(({ name }) => name),
-    15,
-  );
 
   return [
     gridLines(),
     ...series.map((entry, index) => drawSeries(entry.values, index)),
     categoryLabels(),
-    ...seriesNames.map(legendEntry),
+    ...series.map((entry, index) => legendEntry(entry.name, index)),
   ].join("");
 
   function gridLines(): string {
@@ -136,10 +132,10 @@ function plot(type: "bar" | "line", { labels, series }: ChartData): string {
 
   function categoryLabels(): string {
     const stride = Math.max(1, Math.ceil(labels.length / 10));
-    return shortNames(labels, 12)
+    return labels
       .map((label, row) =>
         row % stride === 0
-          ? text(label, {
+          ? text(cutText(label, 12), {
               x: centreOf(row),
               y: 301,
               "text-anchor": "middle",
@@ -155,33 +151,8 @@ function legendEntry(name: string, index: number): string {
   const x = 25 + 110 * index;
   return (
     element("rect", { x, y: 325, width: 10, height: 10, fill: colourOf(index) }) +
-    text(name, { x: x + 15, y: 335, "font-size": 11 })
+    text(cutText(name, 15), { x: x + 15, y: 335, "font-size": 11 })
   );
-}
-
-const keptStart = 3; // characters
-
-/** Cut to their room. Names that would read the same there are shown from where they differ. */
-function shortNames(names: readonly string[], longest: number): string[] {
-  const room = longest - keptStart - 1;
-  const cuts = names.map((name) => cutText(name, longest));
-  return names.map((name, at) => {
-    const cut = cuts[at]!;
-    const shared = sharedStart(names.filter((_, other) => cuts[other] === cut));
-    if (shared === name.length) return cut;
-    const word = name.lastIndexOf(" ", shared - 1) + 1;
-    const rest = name.slice(Math.max(word, shared - room + 1)).replace(/^\p{Surrogate}/u, "");
-    return `${cutText(name, keptStart)}…${cutText(rest, room)}`;
-  });
-}
-
-/** How many characters all of them begin with. */
-function sharedStart([first = "", ...others]: readonly string[]): number {
-  return others.reduce((shared, name) => {
-    let at = 0;
-    while (at < shared && name[at] === first[at]) at += 1;
-    return at;
-  }, first.length);
 }
 
 const centreX = 240;
@@ -194,11 +165,11 @@ function pie({ labels, series }: ChartData): string {
   const total = values.reduce((sum, value) => sum + value, 0);
   const slices =
     total === 0 ? text("No non-zero values", { x: 30, y: 100 }) : pieSlices(values, total);
-  const legend = shortNames(labels.slice(0, mostPieLabels), 28).map((label, row) => {
+  const legend = labels.slice(0, mostPieLabels).map((label, row) => {
     const y = 60 + 19 * row;
     return (
       element("rect", { x: 390, y, width: 10, height: 10, fill: colourOf(row) }) +
-      text(label, { x: 405, y: y + 10, "font-size": 12 })
+      text(cutText(label, 28), { x: 405, y: y + 10, "font-size": 12 })
     );
   });
   return slices + legend.join("");
