@@ -21,18 +21,13 @@ export function valueNames(model: WorkbookModel, sheetIndex: number, ref: string
   };
 }
 
-/**
- * Dates, rates and TRUE as their cells show them, because 46357, 0.19 and true are not what people
- * have typed.
- */
+/** Dates and rates as their cells show them, because 46357 and 0.19 are not what people have typed. */
 export function typedText(
   value: FormulaValue | undefined,
   format: CellFormat | undefined,
   { date1904 = false }: Pick<WorkbookModel, "date1904">,
 ): string {
-  const isShown =
-    typeof value === "number" && (isDateNumberFormat(format) || isPercentFormat(format));
-  return isShown || typeof value === "boolean"
+  return typeof value === "number" && (isDateNumberFormat(format) || isPercentFormat(format))
     ? formatCellValue(value, format, { date1904 })
     : valueText(value);
 }

@@ -63,7 +63,7 @@ function sourceRows(model: WorkbookModel, sheetIndex: number) {
   if (!aggregates.includes(source.aggregate))
     throw new Error("Choose a supported summary calculation.");
   const nameOf = valueNames(model, index, source.ref);
-  // Days, rates and TRUE are no texts, but have names.
+  // Days and rates are no texts, but have names.
   const rows = rangeRows(model, index, source.ref).map((row, at) =>
     row.map((value, column) => {
       if (at > 0 && column !== source.rowField) return value;
