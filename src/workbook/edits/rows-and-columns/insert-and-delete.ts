@@ -19,7 +19,6 @@ import type { WorkbookModel } from "../../model/workbook-model";
 import { type CellReader, rowPassesFilter } from "../../rules/filter";
 import { withFollowedReferences } from "../followed-references";
 import { cellRange } from "../selection/cell-range";
-import { naming } from "./in-the-way";
 import { movedSheet } from "./moved-sheet";
 
 const mostAtOnce = 1_000; // rows or columns
@@ -76,13 +75,8 @@ function withMovedCells(model: WorkbookModel, sheetIndex: number, edit: AxisEdit
         // Rules have moved with their worksheet.
         ruleRange && sheet === moved
           ? formula
-          : naming(`The formula ${formula}`, () =>
-              moveReferences(formula, sheet.name, edited.name, edit),
-            ),
-      nameFormula: (formula, sheet) =>
-        naming(`The name for ${formula}`, () =>
-          moveReferences(formula, sheet, edited.name, edit, true),
-        ),
+          : moveReferences(formula, sheet.name, edited.name, edit),
+      nameFormula: (formula, sheet) => moveReferences(formula, sheet, edited.name, edit, true),
       nameRange: ({ ref, sheet }) => ({
         sheet,
         ref: moveReferences(ref, sheet, edited.name, edit),

@@ -8,7 +8,6 @@ import { type AxisEdit, movedIndex } from "../../../formula/rewriting/moved-rang
 import type { AutoFilter, ConditionalFormatRule, ValidationRule } from "../../model/data-rules";
 import { withChanges, withEntries } from "../../model/with-changes";
 import type { WorksheetModel } from "../../model/workbook-model";
-import { naming, ruleName } from "./in-the-way";
 import { movedArea, movedEntries, movedRef } from "./moved-places";
 import { movedPrintSetup } from "./moved-print-setup";
 import { movedRuleFormula } from "./moved-rule-formula";
@@ -27,7 +26,7 @@ export function movedSheet(sheet: WorksheetModel, edit: AxisEdit): WorksheetMode
   const sizes = edit.axis === "row" ? "rowHeights" : "columnWidths";
 
   function withRule<Rule extends ValidationRule | ConditionalFormatRule>(rule: Rule) {
-    const ref = naming(ruleName(rule), () => movedRef(rule.ref, edit));
+    const ref = movedRef(rule.ref, edit);
     if (ref === undefined) return undefined;
     const moved = withChanges(rule, { ref } as Partial<Rule>);
     if (!("formula" in rule) || !rule.formula) return moved;

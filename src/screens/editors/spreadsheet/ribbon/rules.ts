@@ -6,7 +6,6 @@ import type { Axis } from "../../../../formula/rewriting/moved-range";
 import { formatRange } from "../../../../workbook/edits/cells/format-range";
 import { sortRange } from "../../../../workbook/edits/cells/sort-range";
 import { hasContent } from "../../../../workbook/edits/cells/with-cells";
-import { checkMovedParts } from "../../../../workbook/edits/rows-and-columns/in-the-way";
 import {
   deleteShownRows,
   insertDeleteCells,
@@ -115,12 +114,7 @@ export function deleteLines(workbook: OpenWorkbook, axis: Axis): void {
 
 function changeLines(workbook: OpenWorkbook, edit: WorkbookEdit) {
   const { firstCell } = workbook;
-  const checked: WorkbookEdit = (model, place) => {
-    const edited = edit(model, place);
-    checkMovedParts(model.sheets[place.sheetIndex]!, edited.sheets[place.sheetIndex]!);
-    return edited;
-  };
-  void workbook.queueEdit(checked, { activeCell: firstCell, selection: firstCell });
+  void workbook.queueEdit(edit, { activeCell: firstCell, selection: firstCell });
 }
 
 function selectedLines(selection: string, axis: Axis) {

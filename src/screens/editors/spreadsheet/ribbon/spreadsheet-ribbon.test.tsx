@@ -343,25 +343,6 @@ test("what a macro has changed is one step, and the user is where it ended", asy
   expect(context()).toEqual(before);
 });
 
-test.each([
-  ["Delete selected columns", "B1", "The chart “Sales” is in the way: Chart 1–200 data rows"],
-  ["Delete selected rows", "D2", "The table “Orders” is in the way: A table needs a heading row"],
-  ["Insert rows above", "F9", "The rule for F1:F100001 is in the way: Choose valid colors"],
-])("%s at %s is refused with the name of what may be out of sight", async (command, at, reason) => {
-  const { workbook, act, click, messages } = await open([
-    {
-      cells: { D1: { value: "Order", type: "text" } },
-      charts: [{ type: "bar", name: "Sales", ref: "A1:B9" }],
-      tables: [{ name: "Orders", ref: "D1:D2" }],
-      conditionalFormats: [{ ref: "F1:F100000", kind: "dataBar", colors: ["#c00000"] }],
-    },
-  ]);
-  await act(() => workbook.selectCell(at));
-  await click("Insert", command);
-  expect(messages).toEqual([expect.stringContaining(reason)]);
-  expect(workbook.canUndo).toBe(false);
-});
-
 // --- Analysis panel ------------------------------------------------------------------------
 
 test("the panel lists what the worksheet has, and changes it", async () => {
