@@ -106,7 +106,7 @@ const edit: fc.Arbitrary<Edit> = fc.oneof(
   range.map(
     (range): Edit =>
       (model, sheet) =>
-        sumBelow(model, sheet, range, () => ""),
+        sumBelow(model, sheet, range),
   ),
   range.map(
     (range): Edit =>

@@ -388,7 +388,7 @@ test("merging discards nothing", () => {
     expect(() => mergeCells(model, 0, selection)).toThrow(sentence);
 });
 
-test("in a filtered list, formats hold for the rows in sight, and a sum stands in one of them", () => {
+test("in a filtered list, formats hold for the rows in sight", () => {
   const paid = { A1: text("Paid"), A2: number("1"), A3: number("2"), A4: number("1") };
   const cells = { ...paid, A5: number("2") };
   const columns = [{ column: 0, operator: "equal" as const, values: ["1"] }];
@@ -400,21 +400,17 @@ test("in a filtered list, formats hold for the rows in sight, and a sum stands i
     A2: { ...cells.A2, ...bold },
     A4: { ...cells.A4, ...bold },
   });
-  const { A6 } = sumBelow(model, 0, "A2:A4", read(cells)).sheets[0].cells;
-  expect(A6!.formula).toBe("=SUM(A2:A4)");
 });
 
 test("a sum keeps the note of its cell, and reads selections drawn from any corner", () => {
   const model = workbook({ cells: { A1: number("1"), A3: { ...bold, ...noted } } });
-  expect(sumBelow(model, 0, "B2:A1", () => "").sheets[0].cells.A3).toEqual({
+  expect(sumBelow(model, 0, "B2:A1").sheets[0].cells.A3).toEqual({
     value: "",
     formula: "=SUM(A1:B2)",
     ...noted,
   });
-  expect(() => sumBelow(model, 0, "A1048576", () => "")).toThrow(
-    "There is no cell below the selection.",
-  );
-  expect(() => sumBelow(workbook({ cells: { A2: number("0") } }), 0, "A1", () => "")).toThrow(
+  expect(() => sumBelow(model, 0, "A1048576")).toThrow("There is no cell below the selection.");
+  expect(() => sumBelow(workbook({ cells: { A2: number("0") } }), 0, "A1")).toThrow(
     "The cell below the selection is not empty.",
   );
 });

@@ -3,24 +3,21 @@
 import { areaText } from "../../../formula/cell-area";
 import { cellName, isOnGrid } from "../../../formula/cell-address";
 import type { WorkbookModel } from "../../model/workbook-model";
-import { type CellReader, rowPassesFilter } from "../../rules/filter";
 import { cellRange } from "../selection/cell-range";
 import { withUncheckedCells } from "./entered-cells";
 import { checkHiddenCells } from "./merged-cells";
 import { hasContent } from "./with-cells";
 
-/** Of what the empty cell held, its note stays. `read` gives a cell's calculated value. */
+/** Of what the empty cell held, its note stays. */
 export function sumBelow(
   model: WorkbookModel,
   sheetIndex: number,
   selection: string,
-  read: CellReader,
 ): WorkbookModel {
   const range = cellRange(selection);
   const { start, end } = range;
   const sheet = model.sheets[sheetIndex];
   const target = { row: end.row + 1, col: start.col };
-  while (sheet && !rowPassesFilter(sheet, target.row, read)) target.row += 1;
   if (!sheet || !isOnGrid(target)) throw new Error("There is no cell below the selection.");
   const address = cellName(target.row, target.col);
   const before = sheet.cells[address];
