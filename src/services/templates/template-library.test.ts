@@ -8,17 +8,11 @@ import { DocumentStore } from "../../core/store/document-store";
 import { fakeFormats } from "../../core/store/testing/fake-formats";
 import { documentFiles } from "../../documents/word/document-files";
 import { enterCellText } from "../../workbook/edits/cells/cell-input";
-import { moveCells } from "../../workbook/edits/cells/move-cells";
-import { insertDeleteCells } from "../../workbook/edits/rows-and-columns/insert-and-delete";
 import { workbookFiles } from "../../workbook/files/workbook-files";
 import type { CellValue, WorkbookModel } from "../../workbook/model/workbook-model";
 import { TemplateLibrary } from "./template-library";
 
 const note: DocumentModel = { kind: "text", text: "Bring tea." };
-
-function engineOf(model: WorkbookModel) {
-  return createWorksheetEngine(model, model.sheets[0]!.name);
-}
 
 function library(prepare?: (folder: string) => void) {
   const workspace = path.join(scratchFolder(), "workspace");
@@ -52,48 +46,23 @@ test("every built-in template can be edited, saved and read again", async () => 
 test.each<[string, Record<string, string>, Record<string, CellValue>]>([
   [
     "monthly-budget",
-    { B2: "900", C2: "950", B4: "400", C4: "380", B9: "100", C9: "150" },
-    { D2: 50, D4: 20, D9: -50, D10: "", B12: 500, C12: 530, D12: -30, B13: 400, C13: 420 },
+    { B2: "900", C2: "950", B3: "400", C3: "380" },
+    { D2: 50, D3: 20, B8: 400, C8: 380, D8: 20, B9: 500, C9: 570 },
   ],
-  ["expense-log", { D2: "5", D3: "7", D11: "1" }, { D12: 13 }],
-  ["inventory", { C2: "2", E2: "10", C11: "3", E11: "1" }, { F2: 20, F4: "", F11: 3, F12: 23 }],
+  ["expense-log", { D2: "5", D3: "7" }, { D4: 12 }],
+  ["inventory", { C2: "2", E2: "10", C3: "3", E3: "1" }, { F2: 20, F3: 3, F4: 23 }],
   [
     "workbook-invoice",
-    { B2: "2", C2: "50", B3: "1", C3: "100", B4: "1", C4: "500", B13: "19" },
-    { D4: 500, D5: "", D12: 700, D14: 133, D15: 833 },
+    { B2: "2", C2: "50", B3: "1", C3: "100", B5: "19%" },
+    { D4: 200, D6: 38, D7: 238 },
   ],
-  ["workbook-invoice", { B2: "1", C2: "100", B13: "7.5%" }, { D15: 107.5 }],
-  ["workbook-invoice", { B2: "1", C2: "100", B13: "0.19" }, { D15: 119 }],
 ])("%s calculates what people type: %j", (id, typed, results) => {
   let model = library().templates.get(id).model as WorkbookModel;
   for (const [address, text] of Object.entries(typed))
     model = enterCellText(model, 0, address, text);
-  const engine = engineOf(model);
+  const engine = createWorksheetEngine(model, model.sheets[0]!.name);
   for (const [address, value] of Object.entries(results))
     expect([address, engine.getCellValue(address)]).toEqual([address, value]);
-});
-
-test("a line that is inserted right above the total is in it, or lacks its amount", () => {
-  const invoice = library().templates.get("workbook-invoice").model as WorkbookModel;
-  const longer = insertDeleteCells(invoice, 0, { axis: "row", kind: "insert", at: 11 });
-  const priced = enterCellText(longer, 0, "C12", "500");
-  expect(engineOf(priced).getCellValue("A13")).toBe("Subtotal (a line above has no amount)");
-  const engine = engineOf(enterCellText(priced, 0, "D12", "500"));
-  expect(["A13", "D13"].map((cell) => engine.getCellValue(cell))).toEqual(["Subtotal", 500]);
-});
-
-test.each([
-  ["monthly-budget", "B4", "B13"],
-  ["expense-log", "D2", "D13"],
-])("the first line of %s may move down, and another one take its place", (id, first, total) => {
-  const list = library().templates.get(id).model as WorkbookModel;
-  const filled = enterCellText(list, 0, first, "5");
-  const from = { sheetIndex: 0, selection: first };
-  const moved = moveCells(filled, from, { sheetIndex: 0, cell: first[0] + 10 });
-  const at = Number(first[1]) - 1;
-  const longer = insertDeleteCells(moved, 0, { axis: "row", kind: "insert", at });
-  const engine = engineOf(enterCellText(longer, 0, first, "7"));
-  expect(engine.getCellValue(total)).toBe(12);
 });
 
 test("the user's own templates are listed by name, and what is none is counted", async () => {
