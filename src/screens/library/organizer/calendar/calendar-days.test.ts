@@ -10,19 +10,16 @@ import {
 
 afterEach(() => vi.unstubAllEnvs());
 
-test.each<[CalendarViewName, string, string, number, weekStart?: number]>([
+test.each<[CalendarViewName, string, string, number]>([
   ["Month", "2015-02-20", "Sun Feb 01 2015", 28],
   ["Month", "2026-08-31", "Sun Jul 26 2026", 42],
   ["Month", "2026-11-15", "Sun Nov 01 2026", 35],
   ["Week", "2026-11-01", "Sun Nov 01 2026", 7],
   ["Week", "2026-10-31", "Sun Oct 25 2026", 7],
-  ["Month", "2026-11-15", "Mon Oct 26 2026", 42, 1],
-  ["Week", "2026-11-01", "Mon Oct 26 2026", 7, 1],
-  ["Week", "2026-11-01", "Sat Oct 31 2026", 7, 6],
   ["Agenda", "2026-10-31", "Sat Oct 31 2026", 30],
   ["Day", "2026-10-31", "Sat Oct 31 2026", 1],
-])("%s of %s begins on %s", (view, selected, first, count, weekStart = 0) => {
-  const days = daysShown(view, new Date(`${selected}T12:00`), weekStart);
+])("%s of %s begins on %s", (view, selected, first, count) => {
+  const days = daysShown(view, new Date(`${selected}T12:00`));
   expect([days[0]!.toDateString(), days.length]).toEqual([first, count]);
   // Also where the clocks change, each begins at its midnight.
   expect(days.every((day) => day.getHours() === 0)).toBe(true);

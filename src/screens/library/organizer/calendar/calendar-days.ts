@@ -25,20 +25,6 @@ const dateAndTime = titleFormat({
 });
 export const shortWeekday = titleFormat({ weekday: "short" });
 
-type WeekInfo = { firstDay: number }; // 1 is Monday, 7 Sunday
-
-/** The day with which weeks begin in the country of the system, counted from Sunday. */
-const firstWeekday = readFirstWeekday();
-
-function readFirstWeekday(): number {
-  // Older browsers have it as a value, newer ones as a function.
-  const locale: Intl.Locale & { weekInfo?: WeekInfo; getWeekInfo?(): WeekInfo } = new Intl.Locale(
-    new Intl.DateTimeFormat().resolvedOptions().locale,
-  );
-  const { firstDay = 7 } = locale.getWeekInfo?.() ?? locale.weekInfo ?? {};
-  return firstDay % 7;
-}
-
 export function startOfDay(date: Date): Date {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate());
 }
@@ -56,15 +42,11 @@ export function isSameDay(one: Date, other: Date): boolean {
   return startOfDay(one).getTime() === startOfDay(other).getTime();
 }
 
-/** Weeks and months are shown in whole weeks. */
-export function daysShown(
-  view: CalendarViewName,
-  selected: Date,
-  weekStart = firstWeekday,
-): Date[] {
+/** Weeks and months are shown in whole weeks, which begin on Sunday. */
+export function daysShown(view: CalendarViewName, selected: Date): Date[] {
   const first = view === "Month" ? firstOfMonth(selected) : startOfDay(selected);
   const isWhole = view === "Month" || view === "Week";
-  const before = isWhole ? (first.getDay() - weekStart + 7) % 7 : 0;
+  const before = isWhole ? first.getDay() : 0;
   const start = addDays(first, -before);
   return Array.from({ length: dayCount(view, first, before) }, (_, day) => addDays(start, day));
 }
