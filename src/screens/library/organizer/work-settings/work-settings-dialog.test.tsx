@@ -2,7 +2,7 @@
 import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
-import type { FormInWork, WorkSettings } from "../../../../core/model/organizer";
+import type { WorkSettings } from "../../../../core/model/organizer";
 import { alertText, button, dialog, fieldValue, fill } from "../../../testing/dialog-controls";
 import { fakeTamwick } from "../../../testing/fake-tamwick";
 import { WorkSettingsDialog } from "./work-settings-dialog";
@@ -11,9 +11,6 @@ Element.prototype.scrollIntoView ??= () => {};
 
 afterEach(() => vi.unstubAllEnvs());
 
-/** What the main process keeps. */
-let kept: FormInWork | null = null;
-
 async function open(settings: WorkSettings | undefined, mail = false) {
   const tamwick = fakeTamwick({
     workSettings: () => {
@@ -21,8 +18,6 @@ async function open(settings: WorkSettings | undefined, mail = false) {
       return settings;
     },
     saveWorkSettings: (saved) => saved,
-    organizerKeepForm: ({ form }) => void (kept = form),
-    organizerKeptForm: () => kept,
   });
   Object.assign(window, { tamwick });
   const root = createRoot(document.createElement("div"));
@@ -36,7 +31,6 @@ async function open(settings: WorkSettings | undefined, mail = false) {
   return {
     tamwick,
     onSaved,
-    leave: () => act(async () => root.unmount()),
     press: (name: string) => act(async () => button(name).click()),
     saved: () => tamwick.requests.find((each) => each.command === "saveWorkSettings")?.payload,
   };
@@ -93,21 +87,6 @@ test("without a place, sharing is proposed; for mail there is a signature with a
   await press("Save settings");
   expect(saved()).toMatchObject({ shareLocation: true, away: null, signature: "Ada" });
   expect(saved()!.image).toMatch(/^data:image\/png;base64,AAAA/);
-});
-
-test("a signature that never reached the server is there again, until it is given up", async () => {
-  const first = await open({ revision: "1", signature: "Ada" }, true);
-  await fill({ "Email signature": "Ada Winter" });
-  await first.leave(); // another account, or another section
-  const { press } = await open({ revision: "2", signature: "Ada" }, true);
-  expect(fieldValue("Email signature")).toBe("Ada Winter");
-  await press("Cancel");
-  await press("Discard");
-  const last = await open({ revision: "2", signature: "Ada" }, true);
-  expect(fieldValue("Email signature")).toBe("Ada");
-  for (const signature of ["Ada W", "Ada"]) await fill({ "Email signature": signature });
-  await last.press("Cancel"); // asks nothing
-  expect(dialog()).toBeNull();
 });
 
 test("a typed reply outlasts what another device saves meanwhile", async () => {

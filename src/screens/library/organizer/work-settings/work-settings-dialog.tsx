@@ -1,6 +1,5 @@
 // Where the user works, and what others are told while he is away. The mail section also asks
-// for his signature here. The server keeps these settings. What was changed and never reached it
-// is there again when the dialog opens.
+// for his signature here. The server keeps these settings.
 
 import { useEffect, useState } from "react";
 import type { WorkSettings } from "../../../../core/model/organizer";
@@ -11,7 +10,6 @@ import { CheckField } from "../../../editors/dialogs/form-fields";
 import { CloseButton } from "../../../editors/dialogs/modal";
 import { failureMessage } from "../../../failure-message";
 import { zezavavRequest } from "../../../zezavav-request";
-import { forgetForm, keepForm, keptForm } from "../form-in-work";
 import { OutOfOffice } from "./out-of-office";
 import { Signature } from "./signature";
 import {
@@ -34,8 +32,6 @@ type WorkSettingsDialogProps = {
   onSaved?: () => void;
 };
 
-const newItem = { id: "" };
-
 /** What to do; why the settings are not there follows it. */
 const needsServer = "Connect to your updated Tamwick server to manage these settings.";
 
@@ -49,24 +45,20 @@ export function WorkSettingsDialog(props: WorkSettingsDialogProps) {
   const [given, setGiven] = useState<WorkSettingsForm>();
   const [changes, setChanges] = useState<Partial<WorkSettingsForm>>({});
   const form = given && { ...given, ...changes };
-  const kind = mail ? "mail-settings" : "work-settings";
   const [problem, setProblem] = useState("");
 
   useEffect(() => {
     let isOpen = true;
-    Promise.all([zezavavRequest("workSettings"), keptForm(kind)]).then(
-      ([settings, kept]) => {
-        if (!isOpen) return;
-        show(settings);
-        const { id: _, ...changes } = kept?.item ?? newItem;
-        setChanges(changes);
+    zezavavRequest("workSettings").then(
+      (settings) => {
+        if (isOpen) show(settings);
       },
       (failure: unknown) => {
         if (isOpen) setProblem(`${needsServer} ${failureMessage(failure)}`);
       },
     );
     return () => void (isOpen = false);
-  }, [kind]);
+  }, []);
 
   function show(settings: WorkSettings) {
     setSettings(settings);
@@ -76,14 +68,7 @@ export function WorkSettingsDialog(props: WorkSettingsDialogProps) {
   function change(latest: Partial<WorkSettingsForm>) {
     if (!form) return;
     work.forgetRefusal();
-    const all = changesOf({ ...form, ...latest }, given);
-    setChanges(all);
-    keepForm({ kind, shown: newItem, item: { ...newItem, ...all }, times: {}, place: 0 });
-  }
-
-  function close() {
-    if (form) forgetForm(kind); // unseen changes stay
-    onClose();
+    setChanges(changesOf({ ...form, ...latest }, given));
   }
 
   async function save() {
@@ -99,7 +84,7 @@ export function WorkSettingsDialog(props: WorkSettingsDialogProps) {
       }
     });
     if (!isSaved) return;
-    close();
+    onClose();
     onSaved?.();
   }
 
@@ -109,7 +94,7 @@ export function WorkSettingsDialog(props: WorkSettingsDialogProps) {
       work={work}
       problem={problem}
       onSubmit={() => void save()}
-      onClose={close}
+      onClose={onClose}
       isUnsaved={!sameValue(form, given)}
       staysWhileBusy
       actions={
