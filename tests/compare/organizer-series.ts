@@ -1,6 +1,5 @@
-// Long days of two computers that plan and write; on every other one they begin with file sync
-// alone and are paired with all of the server later. Prints what happened on those that don't end
-// in agreement. `SERIES=200 npm run compare -- organizer` begins at day 200, `DAYS=quiet` plays
+// Long days of two computers that plan and write; on every other one they have no account, and share
+// only their files. Prints what happened on those that don't end in agreement. `SERIES=200 npm run compare -- organizer` begins at day 200, `DAYS=quiet` plays
 // days on which nothing breaks.
 
 import { playOffice } from "../../src/services/organizer/testing/random-office";
@@ -18,7 +17,7 @@ for (let seed = first; seed < first + count; seed += 1) {
   try {
     await playOffice(server, seed, {
       steps,
-      isPairedLate: seed % 2 === 0,
+      sharesFiles: seed % 2 === 0,
       isQuiet: process.env.DAYS === "quiet",
       onStep: (step) => happened.push(step),
     });

@@ -1,7 +1,6 @@
 // Long random series of everyday actions on two computers that sync: all must end in
-// agreement, with every text still somewhere. In every third one, the second computer is paired
-// with all of the server, and people write contacts on both. Then come some days of shared work, of
-// which it is known exactly how they end. `SERIES=17 npm run compare -- sync` plays one of them and
+// agreement, with every text still somewhere. In every third one, people also write contacts on
+// both. Then come some days of shared work, of which it is known exactly how they end. `SERIES=17 npm run compare -- sync` plays one of them and
 // tells each step.
 
 import { OrganizerComputer } from "../../src/services/organizer/testing/organizer-computer";
@@ -42,23 +41,23 @@ console.log(`${count - failed} of ${count} series ended in agreement.`);
 process.exitCode = failed ? 1 : 0;
 await server.close();
 
-/** The first computer shares only its files. What is written on it is on the screens of both. */
+/** Without an account. What is written on one computer is on the screens of both. */
 function organizers() {
-  const written: { name: string; on: string }[] = [];
+  const written: string[] = [];
   return (computer: string, folder: string): Alongside => {
-    const { store } = new OrganizerComputer(server, folder, { isPaired: computer === "two" });
+    const { store } = new OrganizerComputer(server, folder, { isPaired: false });
     return {
       async act() {
         const name = `Contact ${crypto.randomUUID()}`;
         await store.save("contacts", { name });
-        written.push({ name, on: computer });
+        written.push(name);
         return `writes ${name}`;
       },
       sync: () => store.sync(),
       async check() {
         const { items } = await store.view("contacts");
-        for (const { name, on } of written)
-          if ((on === "one" || on === computer) && !items.some((item) => item.name === name))
+        for (const name of written)
+          if (!items.some((item) => item.name === name))
             throw new Error(`${name} is missing on ${computer}`);
       },
       close: () => store.close(),

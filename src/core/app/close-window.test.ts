@@ -72,18 +72,14 @@ test("a log-out while the application ends brings no discarded words back", asyn
 
 test("two signals and a window that is gone make one end", async () => {
   const { shell, window, zezavav } = testZezavav();
-  const close = vi.fn();
-  const sendLast = vi.fn(async () => {
-    await window.close();
-    return { waiting: [], refused: [], reason: "" };
-  });
-  Object.assign(zezavav.services, { organizer: fake({ sendLast, close }) });
+  const close = vi.fn(() => window.close());
+  Object.assign(zezavav.services, { organizer: fake({ close }) });
   followWindow(zezavav);
   vi.spyOn(window, "send").mockReturnValue(false);
   shell.requestEnd();
   shell.requestEnd();
   await vi.waitFor(() => expect(shell.hasQuit).toBe(true));
-  expect([sendLast.mock.calls.length, close.mock.calls.length]).toEqual([1, 1]);
+  expect(close).toHaveBeenCalledOnce();
 });
 
 test("an end before the window has its page waits for no edits", async () => {
@@ -180,40 +176,10 @@ test("a question that goes with the failed page brings no other dialog", async (
   expect([shell.hasQuit, drafts()]).toEqual([false, files.length]);
 });
 
-test.each([
-  [{ waiting: ["a"], refused: [] }, "A message is still on this computer. Nobody answers."],
-  [
-    { waiting: [], refused: [{ id: "b", subject: "Lunch", error: "Nobody is called “ben”." }] },
-    "“Lunch” wasn’t sent: Nobody is called “ben”.",
-  ],
-])("letters that couldn't leave are told before the window closes: %j", async (left, message) => {
-  const { answer, drafts, files, shell, zezavav } = await changedFiles();
-  const lettersTold = vi.fn(async () => {});
-  const sendLast = async () => ({ ...left, reason: "Nobody answers." });
-  const organizer = fake({ ...zezavav.services.organizer, lettersTold, sendLast });
-  Object.assign(zezavav.services, { organizer });
-  answer(discard, discard, discard, 1);
-  await confirmWindowClose(zezavav);
-  expect(shell.shownDialogs.at(-1)?.options).toMatchObject({
-    title: "Not sent yet",
-    message: expect.stringContaining(message),
-  });
-  expect([shell.hasQuit, drafts()]).toEqual([false, files.length]);
-  expect(lettersTold).not.toHaveBeenCalled(); // who goes on here may be asked again
-
-  answer(discard, discard, discard, 0);
-  await confirmWindowClose(zezavav);
-  const refused = left.refused.map(({ id }) => id);
-  expect(lettersTold).toHaveBeenCalledWith({ waiting: left.waiting, refused });
-  expect(shell.hasQuit).toBe(true);
-});
-
 test("a file that is opened while the window closes doesn't close with it", async () => {
   const { answer, drafts, files, run, shell, zezavav } = await changedFiles();
   const open = () => receiveShellFile(zezavav, "/letter.txt");
   const opened = () => run("nextShellFile", {});
-  const sendLast = vi.fn(async () => ({ waiting: [], refused: [], reason: "" }));
-  Object.assign(zezavav.services, { organizer: fake({ sendLast, close: () => {} }) });
   shell.answerDialog("ask", async () => {
     open();
     expect(await opened()).toBeNull(); // it waits for the decision
@@ -221,15 +187,8 @@ test("a file that is opened while the window closes doesn't close with it", asyn
   });
   answer(discard, discard);
   await confirmWindowClose(zezavav);
-  expect(await opened()).toMatchObject({ name: "letter.txt" });
-  sendLast.mockImplementationOnce(async () => {
-    open();
-    return { waiting: [], refused: [], reason: "" };
-  });
-  answer(discard, discard, discard);
-  await confirmWindowClose(zezavav);
   expect([shell.hasQuit, drafts()]).toEqual([false, files.length]);
-  await opened();
+  expect(await opened()).toMatchObject({ name: "letter.txt" });
 
   answer(discard, discard, discard);
   await confirmWindowClose(zezavav);
@@ -250,10 +209,7 @@ test("a service that fails to close stops neither the others nor the end", async
   const { answer, shell, zezavav } = await changedFiles();
   const close = vi.fn();
   Object.assign(zezavav.services, {
-    organizer: fake({
-      sendLast: async () => ({ waiting: [], refused: [], reason: "" }),
-      close: () => Promise.reject(new Error("The disk is gone.")),
-    }),
+    organizer: fake({ close: () => Promise.reject(new Error("The disk is gone.")) }),
     connection: fake({ close }),
   });
   vi.spyOn(console, "error").mockImplementation(() => {});

@@ -1,13 +1,10 @@
 // The user closes the window. No edit is lost on the way: the page hands over what
-// was typed last, every unsaved file is asked about, and so are letters that could not
-// leave. Only then the application ends. Until that is decided, each answer can still be
-// taken back by "Cancel".
+// was typed last, and every unsaved file is asked about. Only then the application ends. Until that
+// is decided, each answer can still be taken back by "Cancel".
 
 import { saveFile } from "../commands/save-file";
-import { refusalText } from "../model/refusal-text";
-import type { LettersLeft } from "../services/organizer";
 import { flushPage } from "./flush";
-import { ended, quit } from "./quit";
+import { quit } from "./quit";
 import type { Zezavav } from "./zezavav";
 
 const answers = ["Save", "No, don’t save", "Keep recovery draft and close", "Cancel"] as const;
@@ -25,7 +22,7 @@ export async function confirmWindowClose(zezavav: Zezavav): Promise<void> {
     await flushPage(zezavav);
     const discarded = await askAboutChanges(zezavav);
     // Who has opened a file meanwhile needs the window for it.
-    if (discarded && (await mayLeaveLetters(zezavav)) && shellFiles.length === 0) {
+    if (discarded && shellFiles.length === 0) {
       for (const id of discarded) store.clearDraft(id);
       zezavav.closing = isDecided = true;
     }
@@ -76,40 +73,4 @@ async function askAboutChanges(zezavav: Zezavav): Promise<string[] | undefined> 
     }
   }
   return discarded;
-}
-
-/** Whoever has sent a letter takes it for gone, so he is told once what keeps it here. */
-async function mayLeaveLetters({ services, shell, window }: Zezavav): Promise<boolean> {
-  const { organizer } = services;
-  const left = await organizer.sendLast().catch(() => undefined); // its panel tells why
-  const message = left && lettersLeftText(left);
-  if (!message) return true;
-  const buttons = ["Close", "Cancel"];
-  const answer = await shell.dialogs.ask({
-    title: "Not sent yet",
-    message,
-    buttons,
-    defaultButton: buttons.indexOf("Close"),
-    cancelButton: buttons.indexOf("Cancel"),
-    window,
-  });
-  if (buttons[answer] !== "Close") return false;
-  const refused = left.refused.map(({ id }) => id);
-  // Where that fails, he is asked again next time.
-  await ended(() => organizer.lettersTold({ waiting: left.waiting, refused }));
-  return true;
-}
-
-function lettersLeftText({ waiting, reason, refused }: LettersLeft): string {
-  const paragraphs = refused.map(refusalText);
-  if (refused.length > 0)
-    paragraphs.push("What came back is in Drafts, to be corrected and sent again.");
-  const { length } = waiting;
-  const letters = length === 1 ? "A message is" : `${length} messages are`;
-  if (length > 0)
-    paragraphs.push(
-      `${letters} still on this computer. ${reason}`,
-      "Tamwick tries again as soon as it is open.",
-    );
-  return paragraphs.join("\n\n");
 }

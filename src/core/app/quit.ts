@@ -28,7 +28,7 @@ async function closeServices(zezavav: Zezavav): Promise<void> {
 }
 
 /** Waits for the last work of a service, but not for good. Its failure stops nothing. */
-export async function ended(close: () => unknown): Promise<void> {
+async function ended(close: () => unknown): Promise<void> {
   let timer: NodeJS.Timeout | undefined;
   const tooLate = new Promise<never>((_, reject) => {
     timer = setTimeout(reject, longestWait, new Error("A service did not end in time."));

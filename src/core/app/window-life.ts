@@ -55,7 +55,6 @@ function keepLastDrafts({ shell, store, window }: Zezavav): boolean {
 async function endWithoutQuestions(zezavav: Zezavav): Promise<void> {
   zezavav.shell.endHandovers(); // a start from now on is one of its own, or nothing would open
   await flushPage(zezavav).catch(console.error);
-  await zezavav.services.organizer.sendLast().catch(console.error);
   await quit(zezavav);
 }
 

@@ -38,7 +38,6 @@ import type {
   CalendarDeletePreview,
   ConflictChoice,
   FormInWork,
-  FormKind,
   OrganizerItem,
   OrganizerKind,
   OrganizerSync,
@@ -179,14 +178,10 @@ export type OrganizerCommands = {
     OrganizerItem
   >;
   /** What is being written outlives the application. With nothing, it was saved or given up. */
-  organizerKeepForm: Command<{ kind: FormKind; form: FormInWork | null }, void>;
-  organizerKeptForm: Command<{ kind: FormKind }, FormInWork | null>;
+  organizerKeepForm: Command<{ kind: OrganizerKind; form: FormInWork | null }, void>;
+  organizerKeptForm: Command<{ kind: OrganizerKind }, FormInWork | null>;
   organizerSync: Command<Nothing, OrganizerSync>;
-  /** The computer had no network, and has one again. */
-  networkIsBack: Command<Nothing, void>;
-  /** What only this computer's own organizer has goes to the account's server. */
-  organizerSendLocal: Command<{ kind: OrganizerKind }, OrganizerSync>;
-  organizerResolve: Command<{ operationIds: string[]; choice: ConflictChoice }, true>;
+  organizerResolve: Command<{ operationId: string; choice: ConflictChoice }, true>;
   deleteProviderTask: Command<{ id: string }, void>;
   workSettings: Command<Nothing, WorkSettings>;
   saveWorkSettings: Command<WorkSettings, WorkSettings>;
@@ -199,8 +194,6 @@ export type OrganizerCommands = {
   mailImages: Command<{ id: string }, Record<string, string>>;
   mailImagePreference: Command<{ enabled: boolean }, boolean>;
   mailDraft: Command<{ value: MailDraftEdit; queue?: boolean }, MailDraftView>;
-  /** The user has read that these letters came back. */
-  mailRefusalsRead: Command<{ ids: string[] }, void>;
   /** Empty when the user cancelled. */
   mailAttachments: Command<Nothing, AttachmentView[]>;
   mailAttachmentRelease: Command<{ ids: string[] }, true>;
@@ -344,8 +337,6 @@ const names: Record<CommandName, true> = {
   organizerKeepForm: true,
   organizerKeptForm: true,
   organizerSync: true,
-  networkIsBack: true,
-  organizerSendLocal: true,
   organizerResolve: true,
   deleteProviderTask: true,
   workSettings: true,
@@ -358,7 +349,6 @@ const names: Record<CommandName, true> = {
   mailImages: true,
   mailImagePreference: true,
   mailDraft: true,
-  mailRefusalsRead: true,
   mailAttachments: true,
   mailAttachmentRelease: true,
   mailAttachmentSave: true,

@@ -13,7 +13,7 @@ import { fake, testZezavav } from "../testing/test-zezavav";
 const file = (id: string): StagedAttachment => ({ id, name: `${id}.txt`, size: 1, data: "YQ==" });
 
 function accountWith(drafts: { id: string; attachments: StagedAttachment[] }[]): OrganizerAccount {
-  return fake({ holderOf: () => ({ cache: { mail: { drafts } } }) });
+  return fake({ cache: { mail: { drafts } } });
 }
 
 function mail(organizer: Partial<OrganizerStore> = {}) {

@@ -31,11 +31,9 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
   organizerKeepForm: ({ services }, { kind, form }) => services.organizer.keepForm(kind, form),
   organizerKeptForm: ({ services }, { kind }) => services.organizer.keptForm(kind),
   organizerSync: ({ services }) => services.organizer.sync(),
-  organizerSendLocal: ({ services }, { kind }) => services.organizer.sendLocalItems([kind]),
-  organizerResolve: ({ services }, { operationIds, choice }) =>
-    services.organizer.resolve(operationIds, choice),
+  organizerResolve: ({ services }, { operationId, choice }) =>
+    services.organizer.resolve(operationId, choice),
   deleteProviderTask: ({ services }, { id }) => services.organizer.deleteProviderTask(id),
-  networkIsBack: ({ services }) => services.organizer.networkIsBack(),
 
   workSettings: (zezavav) => askWorkSettings(zezavav, {}),
   saveWorkSettings: (zezavav, settings) =>
@@ -50,8 +48,6 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
   mailImages: ({ services }, { id }) => services.mailImages.open(id),
   mailImagePreference: ({ services }, { enabled }) =>
     services.organizer.setImagePreference(enabled),
-
-  mailRefusalsRead: ({ services }, { ids }) => services.organizer.lettersTold({ refused: ids }),
 
   async mailDraft(zezavav, { value, queue }) {
     const ids = attachmentIds(value);
@@ -138,8 +134,8 @@ async function saveDraft(
   const context = organizer.context();
   const staged = ids.map((id) => attachments.get(id, context));
   const account = await organizer.account({ context });
-  const { mail } = account.holderOf("drafts", value?.id).cache;
-  const saved = mail.drafts.find((draft) => draft.id === value.id)?.attachments;
+  const { drafts } = account.cache.mail;
+  const saved = drafts.find((draft) => draft.id === value.id)?.attachments;
   const files = ids.map((id, index): StagedAttachment => {
     const file = staged[index] ?? saved?.find((attachment) => attachment.id === id);
     if (!file) throw new Error("Choose the missing attachment again.");

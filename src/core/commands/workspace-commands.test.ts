@@ -2,7 +2,6 @@ import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
 import type { Task } from "../model/task";
-import type { UnsentWork } from "../services/organizer";
 import type { WorkspaceMutation } from "../services/workspace";
 import { fake, testZezavav } from "../testing/test-zezavav";
 
@@ -86,13 +85,6 @@ test("folders come first, and neither links nor private files are listed", async
   ]);
 });
 
-/** An account whose work has reached its server, but for what is given. */
-function unsent(work: Partial<UnsentWork>): UnsentWork {
-  const none = { letters: 0, changes: 0 };
-  const beside = { contacts: 0, calendar: 0, tasks: 0 };
-  return { server: "https://home.example", ...none, held: none, beside, ...work };
-}
-
 /** A connection, and file actions with a journal that may need recovery. */
 function connected({ needsRecovery }: { needsRecovery: boolean }) {
   const pair = vi.fn();
@@ -118,7 +110,7 @@ function connected({ needsRecovery }: { needsRecovery: boolean }) {
     needsRecovery: () => needsRecovery,
     trash: () => ({ items: [], issues: ["unsettled"] }),
   };
-  const organizer = { context: () => ({ key: "local" }), unsentWork: async () => unsent({}) };
+  const organizer = { context: () => ({ key: "local" }), hasUnsentWork: async () => false };
   const parts = testZezavav({
     services: {
       connection: fake(connection as object),
@@ -154,70 +146,19 @@ test("nothing is paired while secrets can't be sealed", async () => {
   expect(recover).toHaveBeenCalledOnce();
 });
 
-test.each([
-  ["a letter that waits", async () => unsent({ letters: 1 }), "Only on this computer: 1 message."],
-  [
-    "changes that wait",
-    async () => unsent({ letters: 2, changes: 3 }),
-    "Only on this computer: 2 messages and 3 organizer changes.",
-  ],
-  ["work that nobody can read now", () => Promise.reject(new Error("Locked.")), "It can’t be told"],
-])("%s keeps a pairing, unless the user gives it up", async (_, unsentWork, question) => {
-  const disconnect = vi.fn();
-  const leaveAccount = vi.fn();
-  const pair = vi.fn();
-  const organizer = { context: () => ({ key: "account" }), unsentWork, leaveAccount };
-  const connection = { view: () => ({ origin: "https://other.example" }), disconnect, pair };
-  const { run, shell } = testZezavav({
-    services: { connection: fake(connection as object), organizer: fake(organizer as object) },
-  });
-  shell.answerDialog("ask", 1);
-  await run("disconnect", {});
-  expect(shell.shownDialogs.at(-1)!.options).toMatchObject({
-    message: expect.stringContaining(question),
-  });
-  shell.answerDialog("ask", 1);
-  await run("pair", { code: "1234" });
-  expect([disconnect, leaveAccount, pair].flatMap(({ mock }) => mock.calls)).toEqual([]);
-  shell.answerDialog("ask", 0);
-  await run("disconnect", {});
-  expect(leaveAccount).toHaveBeenCalledBefore(disconnect);
-});
-
-test("one question after a full pairing is for all that could be sent now", async () => {
-  const sendHeldWork = vi.fn();
-  const sendLocalItems = vi.fn(async () => {});
-  const held = { letters: 1, changes: 0 };
-  const beside = { contacts: 12, calendar: 1, tasks: 2 };
-  const organizer = {
-    context: () => ({ key: "account" }),
-    unsentWork: async () => unsent({ letters: 1, held, beside }),
-    sendHeldWork,
-    sendLocalItems,
-  };
-  const view = { origin: "https://home.example", libraryAccess: false };
-  const connection = { view: () => view, pair: vi.fn() };
-  const workspaceActions = { needsRecovery: () => false };
+test("what an earlier pairing left unsent comes back only to who says that it is his", async () => {
+  const takeOverUnsentWork = vi.fn();
+  const organizer = { hasUnsentWork: async () => true, takeOverUnsentWork };
   const { run, shell } = testZezavav({
     services: {
-      connection: fake(connection as object),
+      connection: fake({ view: () => ({}), pair: vi.fn() } as object),
       organizer: fake(organizer as object),
-      workspaceActions: fake(workspaceActions as object),
     },
   });
-  await run("pair", { code: "1234" });
-  expect(shell.shownDialogs).toEqual([]);
-  view.libraryAccess = true;
   shell.answerDialog("ask", 1);
   await run("pair", { code: "1234" });
-  expect(shell.shownDialogs).toMatchObject([
-    {
-      options: { message: expect.stringContaining("12 contacts, 1 event and 2 tasks. Send now?") },
-    },
-  ]);
-  expect([sendHeldWork, sendLocalItems].flatMap(({ mock }) => mock.calls)).toEqual([]);
+  expect(takeOverUnsentWork).not.toHaveBeenCalled();
   shell.answerDialog("ask", 0);
   await run("pair", { code: "1234" });
-  expect(sendHeldWork).toHaveBeenCalledOnce();
-  expect(sendLocalItems).toHaveBeenCalledOnce();
+  expect(takeOverUnsentWork).toHaveBeenCalledOnce();
 });

@@ -11,9 +11,9 @@ import type { FolderEntry } from "../model/workspace-files";
 import { readVersionEntries, shownVersions } from "../store/version-history";
 import type { Handlers } from "./handlers";
 import { askWhatIsPrivate } from "./keep-here";
-import { mayLeaveAccount, mayPairAgain, offerHeldWork } from "./leave-account";
 import { askWhatIsLost } from "./lost-files";
 import { openTasks, writeTask } from "./task-list";
+import { offerUnsentWork } from "./unsent-work";
 
 const mostEntries = 5_000;
 
@@ -63,10 +63,9 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
   async pair(zezavav, { code }) {
     const { connection } = zezavav.services;
     await requireKeyring(zezavav.shell);
-    if (!(await mayPairAgain(zezavav))) return connection.view();
     await connection.pair(code, "Tamwick Zezavav");
     await tryFileRecovery(zezavav);
-    await offerHeldWork(zezavav);
+    await offerUnsentWork(zezavav);
     return connection.view();
   },
 
@@ -82,12 +81,7 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
     };
   },
 
-  async disconnect(zezavav) {
-    const { connection, organizer } = zezavav.services;
-    if (!(await mayLeaveAccount(zezavav))) return connection.view();
-    organizer.leaveAccount();
-    return connection.disconnect();
-  },
+  disconnect: ({ services }) => services.connection.disconnect(),
 };
 
 /**

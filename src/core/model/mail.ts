@@ -50,8 +50,6 @@ export type MailDraftView = {
 /** A draft as the composer sends it. Attachments are named by their id. */
 export type MailDraftEdit = Partial<Omit<MailDraftView, "attachments" | "queued" | "error">> & {
   attachments?: { id: string }[];
-  /** As its writer last knew it saved. Another computer may have changed it since. */
-  shown?: MailDraftView | undefined;
 };
 
 /** How much of a folder is kept here, in messages. */
@@ -71,14 +69,12 @@ export type MailView = {
   page: MailPageView;
   folders: MailFolder[];
   drafts: MailDraftView[];
-  /** The newest first. Letters that the server did not take are here, too, with their `error`. */
-  outbox: OutboxEntry[];
+  /** The newest first. */
+  outbox: readonly OutboxEntry[];
   status: string;
   local: boolean;
   /** There is an account, but the credential store that knows it has to be unlocked first. */
   isLocked?: boolean | undefined;
-  /** Its pairing has ended. All of it stays here, and waits for the next one. */
-  hasEnded?: boolean | undefined;
 };
 
 /** A letter on its way, as the server tells it. */
@@ -86,7 +82,5 @@ export type OutboxEntry = {
   id: string;
   state?: string | undefined;
   error?: string | undefined;
-  /** Its user may not know of the `error` yet. */
-  isNews?: boolean | undefined;
   [field: string]: unknown;
 };

@@ -10,13 +10,6 @@ export const isOrganizerCopy = (path: string) => path.startsWith("Organizer/Loca
 
 export type OrganizerKind = "contacts" | "calendar" | "tasks";
 
-/** What people call one item of a kind. */
-export const itemNames: Record<OrganizerKind, string> = {
-  contacts: "contact",
-  calendar: "event",
-  tasks: "task",
-};
-
 /** What the server sends beyond the known fields stays in the item. */
 export type OrganizerItem = {
   id: string;
@@ -28,12 +21,9 @@ export type OrganizerItem = {
   [field: string]: unknown;
 };
 
-/** The forms for items, and those for settings that the server keeps. */
-export type FormKind = OrganizerKind | "mail-settings" | "work-settings";
-
 /** A form that somebody is writing in. */
 export type FormInWork = {
-  kind: FormKind;
+  kind: OrganizerKind;
   /** The item as the form showed it at first. */
   shown: OrganizerItem;
   item: OrganizerItem;
@@ -43,38 +33,23 @@ export type FormInWork = {
   place: number;
 };
 
-/** A change of the user's that only he can decide about. */
+/** A change of the user's to an item that another device has changed, too. He has to choose. */
 export type OrganizerConflict = {
   operationId: string;
   kind: OrganizerKind;
   id: string;
   action: "save" | "delete";
-  /** The user's version. It has no `updated_at` where the server has none of the item. */
+  /** The user's version. */
   value: OrganizerItem;
-  cause: ConflictCause;
+  /** What the server says of it. */
   error: string;
 };
 
-/**
- * Another device has changed or deleted the item; the server will never take the change, for the
- * reason that `error` gives; or nobody refused it, but it isn't sent unasked.
- */
-export type ConflictCause = "changed" | "refused" | "held";
-
-/** "send" is for what was held back. */
-export type ConflictChoice = "server" | "copy" | "send";
-
-/** The status of an account after a sync in which nothing failed. */
-export const upToDate = "Up to date.";
-
-/** Why something still waits to be sent, as far as the status tells. */
-export const reasonToWait = (status: string) => (status === upToDate ? "" : status);
+export type ConflictChoice = "server" | "copy";
 
 export type OrganizerView = {
   /** The same list, and the same items in it, as long as nothing in them changes. */
   items: readonly OrganizerItem[];
-  /** How many of them no account has, but only this computer's own organizer. */
-  beside?: number | undefined;
   conflicts: OrganizerConflict[];
   /** Changes that wait to be sent. */
   pending: number;
@@ -85,8 +60,6 @@ export type OrganizerView = {
   local: boolean;
   /** There is one, but the credential store that knows it has to be unlocked first. */
   isLocked?: boolean | undefined;
-  /** Its pairing has ended. All of it stays here, and waits for the next one. */
-  hasEnded?: boolean | undefined;
 };
 
 export type CalendarDeleteOptions =

@@ -71,8 +71,6 @@ export type LibraryRequest = {
   signal?: AbortSignal;
   /** For work that nobody asked for: it waits where the user's network policy says so. */
   respectNetworkPolicy?: boolean;
-  /** Told as soon as the server takes the body, and again and again until all of it has left. */
-  onSent?: (() => void) | undefined;
 };
 
 export interface ConnectionManager {

@@ -59,7 +59,6 @@ const quietServices: Partial<Services> = {
   media: fake({ close: nothing }),
   organizer: fake({
     context: () => fake({ key: "local" }),
-    sendLast: async () => ({ waiting: [], refused: [], reason: "" }),
     close: nothing,
   }),
   pdfImport: fake({ active: false, cancel: () => false }),

@@ -23,7 +23,7 @@ import { mostOutboxEntries } from "../organizer/organizer-cache";
 import { withKeptRows } from "../organizer/same-rows";
 import type { LibraryRefusal } from "../transport/media-json";
 import { BodiesToFetch, withBodies } from "./mail-bodies";
-import { draftView, refusedLetter, storeDraft, type EditedDraft } from "./mail-drafts";
+import { draftView, storeDraft, type EditedDraft } from "./mail-drafts";
 import { mailPageView, readMailPages } from "./mail-pages";
 
 const timeBetweenDiscoveries = 60_000; // ms
@@ -51,7 +51,7 @@ export class MailStore {
   }
 
   #view(folder: string, account: Account): MailView {
-    const { beside, cache, hasEnded, isLocal, status } = account;
+    const { cache, isLocal, status } = account;
     const { mail } = cache;
     const items = mail.folders.get(folder) ?? [];
     return {
@@ -59,12 +59,11 @@ export class MailStore {
       items,
       page: mailPageView(items, mail.pages.get(folder)),
       folders: mailFolderItems(mail.folderList),
-      drafts: [...beside.mail.drafts, ...mail.drafts].map(draftView),
-      outbox: [...mail.drafts.flatMap(refusedLetter), ...mail.outbox],
+      drafts: mail.drafts.map(draftView),
+      outbox: mail.outbox,
       status,
       local: isLocal,
       isLocked: this.#store.isLocked,
-      hasEnded,
     };
   }
 
@@ -95,7 +94,7 @@ export class MailStore {
     const { settings, interfaces } = this.#connection;
     const mustWait =
       automatic && (this.#store.refusal || !syncRoute(settings, interfaces()).allowed);
-    if (!account.isLocal && !account.hasEnded && !mustWait) {
+    if (!account.isLocal && !mustWait) {
       const ask = (route: string) => account.json(route, {}, { respectNetworkPolicy: automatic });
       if (!more) {
         await this.#discoverFolders(ask, automatic, account);
@@ -219,10 +218,6 @@ export class MailStore {
     });
   }
 
-  /**
-   * For the account of the `context`, where there is one. A letter of this computer's own organizer
-   * stays there until it is sent. Another computer may send the same one: it goes once.
-   */
   async draft(
     value: EditedDraft,
     { queue = false, context }: { queue?: boolean; context?: AccountContext } = {},
@@ -232,19 +227,8 @@ export class MailStore {
         "Your server’s mail is locked. “Check mail” asks you to unlock it. Your local draft is preserved.",
       );
     const account = await this.#store.account({ context });
-    const holder = account.holderOf("drafts", value.id);
     const { isLocal } = account;
-    const owner = queue ? account : holder;
-    const draft = await owner.mutate((cache) => {
-      const { drafts } = holder.cache.mail;
-      const own = holder.isLocal ? drafts.find(({ id }) => id === value.id) : undefined;
-      return storeDraft(cache, value, { queue, isLocal, own });
-    });
-    if (owner !== holder)
-      await holder.mutate(({ mail }) => {
-        mail.drafts = mail.drafts.filter(({ id }) => id !== value.id);
-      });
-    return draftView(draft);
+    return draftView(await account.mutate((cache) => storeDraft(cache, value, { queue, isLocal })));
   }
 
   async setImagePreference(enabled: boolean): Promise<boolean> {

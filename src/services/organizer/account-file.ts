@@ -18,25 +18,26 @@ const largestFile = 32 * 1024 * 1024; // bytes
 /** Throws once nothing more may be written. */
 type Guard = () => void;
 
-/** A cache with what it lacked. `clear` takes that away where it was, once the cache is written. */
-export type Completed = { whole: OrganizerCache; clear?: () => void };
+const inTheClear: Vault = {
+  seal: async (text) => Buffer.from(text),
+  unseal: async (bytes) => Buffer.from(bytes).toString(),
+};
 
 export class AccountFile {
   /** Shown with everything of the account: what its last sync came to. */
   status = "";
 
-  readonly #file: string;
+  readonly path: string;
   readonly #vault: Vault;
   #cache = emptyCache;
   /** The file as it was last read or written; nothing while there is none. */
   #stamp: FileStamp | undefined;
-  #isRead = false;
   #reading: Promise<void> | undefined;
   /** The end of the latest change. Never fails. */
   #lastChange: Promise<unknown> = Promise.resolve();
 
-  constructor(file: string, vault: Vault) {
-    this.#file = file;
+  constructor(path: string, vault = inTheClear) {
+    this.path = path;
     this.#vault = vault;
   }
 
@@ -45,62 +46,31 @@ export class AccountFile {
     return this.#cache;
   }
 
-  get isOnDisk(): boolean {
-    return this.#stamp !== undefined;
-  }
-
   /** Whether no other file has taken the place of the one last read or written. */
   get isUntouched(): boolean {
-    const found = entryAt(this.#file);
+    const found = entryAt(this.path);
     return !found || (this.#stamp !== undefined && isSameFile(found, this.#stamp));
   }
 
-  /** Somebody else has written it since it was read. */
-  get hasNews(): boolean {
-    return this.#isRead && !this.isUntouched;
-  }
-
   async read(): Promise<void> {
-    if (this.#isRead && this.isUntouched) return;
+    if (this.isUntouched) return;
     this.#reading ??= this.#read().finally(() => (this.#reading = undefined));
     return this.#reading;
   }
 
   async #read() {
-    const { cache, stamp } = await readCache(this.#file, this.#vault);
-    const { whole, clear } = await this.completed(cache);
-    this.#cache = whole;
+    const stamp = entryAt(this.path);
+    if (!stamp?.isFile() || stamp.size > largestFile)
+      throw new Error("The organizer cache is invalid. Your files are preserved.");
+    const bytes = readRegularFile(this.path, { maxBytes: largestFile, expected: stamp });
+    const text = await this.#vault.unseal(bytes);
+    await othersTurn(); // each step may take its time with a full cache
+    this.#cache = await cacheOf(text);
     this.#stamp = stamp;
-    this.#isRead = true;
-    if (clear) this.#writeSoon(clear);
   }
 
-  protected async completed(cache: OrganizerCache): Promise<Completed> {
-    return { whole: cache };
-  }
-
-  /** Somebody removed the file, but nobody here the appointments in it. */
-  bringBack(): void {
-    if (!this.#stamp || entryAt(this.#file)) return;
-    this.#stamp = undefined;
-    this.#writeSoon();
-  }
-
-  /** `next` follows once the file is there. */
-  #writeSoon(next = () => {}) {
-    this.#lastChange = this.#lastChange
-      .then(() => this.write(this.#cache, () => {}))
-      .then((isWritten) => (isWritten ? next() : undefined))
-      .catch((error: Error) => (this.status = error.message));
-  }
-
-  change<Result>(action: (cache: CacheEdit) => Result, guard: Guard): Promise<Result> {
-    return this.unchanged(() => this.#change(action, guard));
-  }
-
-  /** No other change begins before the work has ended. */
-  unchanged<Result>(work: () => Promise<Result>): Promise<Result> {
-    const done = this.#lastChange.then(work);
+  change<Result>(action: (cache: CacheEdit) => Result, guard: Guard = () => {}): Promise<Result> {
+    const done = this.#lastChange.then(() => this.#change(action, guard));
     this.#lastChange = done.catch(() => {});
     return done;
   }
@@ -116,12 +86,12 @@ export class AccountFile {
         this.#cache = edit;
         return result;
       }
-      if (await this.write(edit, guard)) return result;
+      if (await this.#write(edit, guard)) return result;
     }
   }
 
   /** Answers false, with nothing written, when the file was replaced meanwhile. */
-  protected async write(cache: OrganizerCache, guard: Guard): Promise<boolean> {
+  async #write(cache: OrganizerCache, guard: Guard): Promise<boolean> {
     const basis = this.#stamp;
     const { kept, text } = await fittingText(cache);
     await othersTurn();
@@ -129,15 +99,15 @@ export class AccountFile {
     const bytes = await this.#vault.seal(text);
     guard();
     try {
-      const staged = await stageFile(this.#file, bytes);
+      const staged = await stageFile(this.path, bytes);
       try {
         guard();
         // What took its place may have been read already, but the cache doesn't rest on that.
         if (this.#stamp !== basis || !this.isUntouched) return false;
         staged.publish();
         this.#cache = kept;
-        this.#stamp = entryAt(this.#file);
-        syncFolder(path.dirname(this.#file)); // or a power cut would bring the old one back
+        this.#stamp = entryAt(this.path);
+        syncFolder(path.dirname(this.path)); // or a power cut would bring the old one back
         return true;
       } finally {
         staged.discard();
@@ -151,20 +121,6 @@ export class AccountFile {
   async ended(): Promise<void> {
     await this.#lastChange;
   }
-}
-
-export async function readCache(
-  file: string,
-  vault: Vault,
-): Promise<{ cache: OrganizerCache; stamp: FileStamp | undefined }> {
-  const stamp = entryAt(file);
-  if (!stamp) return { cache: emptyCache, stamp };
-  if (!stamp.isFile() || stamp.size > largestFile)
-    throw new Error("The organizer cache is invalid. Your files are preserved.");
-  const bytes = readRegularFile(file, { maxBytes: largestFile, expected: stamp });
-  const text = await vault.unseal(bytes);
-  await othersTurn(); // each step may take its time with a full cache
-  return { cache: await cacheOf(text), stamp };
 }
 
 /** A new time alone is not worth writing everything again. */

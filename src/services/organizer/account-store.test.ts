@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
 import { atEachStep, changes } from "../../core/files/testing/file-faults";
@@ -18,22 +18,19 @@ async function computer({ isPaired = true } = {}) {
 const names = async ({ store }: OrganizerComputer) =>
   (await store.view("contacts")).items.map(({ name }) => name);
 
-test("an account stays in view when its pairing ends, until the user removes it", async () => {
+test("each pairing begins empty, and without one the computer's own organizer is back", async () => {
   const office = await computer({ isPaired: false });
   await office.store.save("contacts", { name: "At home" });
   office.pair();
-  expect(await names(office)).toEqual(["At home"]);
+  expect(await names(office)).toEqual([]);
   await office.store.save("contacts", { name: "At work" });
+  const { mediaClient } = office.connection;
   office.pair(false);
-  office.restart();
-  expect(await office.store.view("contacts")).toMatchObject({ hasEnded: true, local: false });
-  expect(await office.store.sync()).toEqual({ local: true });
-  expect(await names(office)).toEqual(["At work", "At home"]);
-  office.store.leaveAccount();
   expect(await office.store.view("contacts")).toMatchObject({ local: true, pending: 0 });
+  expect(await office.store.sync()).toEqual({ local: true });
   expect(await names(office)).toEqual(["At home"]);
-  office.pair();
-  expect(await names(office)).toEqual(["At work", "At home"]);
+  Object.assign(office.connection, { mediaClient, generation: 7 });
+  expect(await names(office)).toEqual(["At work"]);
 });
 
 test("what sync brings while a change is written stays, also when a screen has read it by then", async () => {
@@ -52,14 +49,11 @@ test("what sync brings while a change is written stays, also when a screen has r
     unseal: async (bytes) => Buffer.from(bytes).toString(),
   });
   const ada = { id: "ada", name: "Ada" };
-  await file.change(
-    (cache) => (cache.contacts = [...cache.contacts, ada]),
-    () => {},
-  );
+  await file.change((cache) => (cache.contacts = [...cache.contacts, ada]));
   expect(file.cache.contacts.map(({ name }) => name)).toEqual(["Ben", "Ada"]);
 });
 
-test("a local file that sync replaces is read again, and one that is gone written anew", async () => {
+test("a local file that sync replaces is read again, and one that is gone comes with the next change", async () => {
   const office = await computer({ isPaired: false });
   const file = path.join(office.folders.workspace, "Organizer", "Local.json");
   await office.store.save("contacts", { id: "a", name: "Ada" });
@@ -72,10 +66,9 @@ test("a local file that sync replaces is read again, and one that is gone writte
   expect(await names(office)).toEqual(["Eve", "Cem"]);
 
   rmSync(file);
-  expect(await names(office)).toEqual(["Eve", "Cem"]);
-  await expect.poll(() => existsSync(file)).toBe(true);
+  await office.store.save("contacts", { id: "d", name: "Dora" });
   office.restart();
-  expect(await names(office)).toEqual(["Eve", "Cem"]);
+  expect(await names(office)).toEqual(["Eve", "Cem", "Dora"]);
 });
 
 test("an item is on the disk under its name when it is called saved", async () => {
@@ -102,7 +95,6 @@ test("a change that can't be kept leaves memory and file as they were", async ()
   const change = store.save("contacts", { name: "Cem" });
   office.pair();
   await expect(change).rejects.toThrow("The connected account changed.");
-  expect(await names(office)).toEqual(["Ada"]);
   Object.assign(connection, { mediaClient, generation: 7 });
   expect((await store.account()).cache.contacts).toMatchObject([{ name: "Ada" }]);
 });
@@ -122,7 +114,7 @@ test("an account behind a locked credential store opens when the user asks for i
     Object.assign(connection, { mediaClient, isPairingAwaited: false }) as never;
   expect(await store.sync()).toEqual({ synced: true });
   expect(await store.view("contacts")).toMatchObject({ isLocked: false, pending: 0 });
-  expect(await names(office)).toEqual(["At work", "Meanwhile"]);
+  expect(await names(office)).toEqual(["At work"]);
 });
 
 test("who locks his credential store is asked less and less", async () => {

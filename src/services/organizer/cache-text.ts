@@ -74,7 +74,7 @@ export async function cacheOf(text: string): Promise<OrganizerCache> {
   const lists: Record<string, unknown> = { conflicts: [], ...own };
   for (const name of ["contacts", "calendar", "tasks", "pending", "conflicts"])
     assertRows(lists[name]);
-  for (const name of ["providerCalendar", "providerTasks", "removed"])
+  for (const name of ["providerCalendar", "providerTasks"])
     if (lists[name] !== undefined) assertRows(lists[name]);
   return { updated: null, ...lists, mail: mailOf(mail) } as unknown as OrganizerCache;
 }

@@ -1,6 +1,7 @@
 // Deletes appointments and tasks, often many at once, in two steps: people see which ones these
 // are, and only exactly those are deleted then.
 
+import { sha256 } from "../../core/files/sha256";
 import { calendarTime } from "../../core/model/calendar-time";
 import type {
   CalendarDeleteOptions,
@@ -11,12 +12,8 @@ import { readableText } from "../../core/model/server-rows";
 import type { Account } from "./account";
 import type { AccountStore } from "./account-store";
 import { queueChanges } from "./change-queue";
-import { noteTakenOut } from "./item-versions";
 import type { CacheEdit, OrganizerCache } from "./organizer-cache";
-import { besideAccount, currentItems } from "./shown-together";
-import { wordingOf } from "./wording";
 
-const changed = "The calendar changed. Preview the deletion again.";
 const longestTitle = 200; // in UTF-16 units
 
 type Target = { kind: "calendar" | "tasks"; item: OrganizerItem };
@@ -25,8 +22,8 @@ type CalendarDeletionPlan = {
   token: string;
   options: CalendarDeleteOptions;
   account: Account;
-  /** What people saw, by its words: they may be sent to the account before they are deleted. */
-  seen: ReadonlySet<string>;
+  /** Of what people saw. */
+  digest: string;
 };
 
 export class CalendarDeletion {
@@ -39,87 +36,55 @@ export class CalendarDeletion {
 
   async preview(options: CalendarDeleteOptions): Promise<CalendarDeletePreview> {
     const account = await this.#store.account();
-    const all = allTargets(account, options);
+    const { targets, digest } = calendarDeletion(account.cache, options);
     const token = crypto.randomUUID();
-    this.#plan = { token, options: { ...options }, account, seen: new Set(all.map(nameOf)) };
-    const [events, tasks] = (["calendar", "tasks"] as const).map((kind) =>
-      all.filter((target) => target.kind === kind),
-    ) as [Target[], Target[]];
-    const items = [...events, ...tasks].map(({ item }) => {
+    this.#plan = { token, options: { ...options }, account, digest };
+    const items = targets.map(({ item }) => {
       const { id, title, start_time, due_date, all_day } = item;
       const time = calendarTime(start_time ?? due_date, all_day);
       return { id, title: readableText(title, longestTitle), time };
     });
-    return { token, appointments: events.length, tasks: tasks.length, items };
+    const tasks = targets.filter(({ kind }) => kind === "tasks").length;
+    return { token, appointments: targets.length - tasks, tasks, items };
   }
 
   /** Answers how many items were deleted. */
   async confirm(token: string): Promise<number> {
     const plan = this.#plan;
     if (!plan || plan.token !== token) throw new Error("Preview the deletion again.");
-    const { account, options, seen } = plan;
-    const assertSeen = (targets: readonly Target[]) => {
-      if (!targets.every((target) => seen.has(nameOf(target)))) throw new Error(changed);
-      return targets;
-    };
-    if (assertSeen(allTargets(account, options)).length !== seen.size) throw new Error(changed);
-    let count = 0;
-    // "Send all" may take them from the folder to the account at any time, and never back.
-    for (const holder of [...account.shown].reverse())
-      count += await holder.mutate((cache) => {
-        if (this.#plan !== plan) throw new Error("Preview the deletion again.");
-        const shown = shownOf(account, cache, holder);
-        const isHere = !("id" in options) || shown.calendar.some(({ id }) => id === options.id);
-        return isHere ? deleteTargets(cache, assertSeen(targetsIn(shown, options)), holder) : 0;
-      });
+    const { account, options } = plan;
+    const count = await account.mutate((cache) => {
+      if (this.#plan !== plan) throw new Error("Preview the deletion again.");
+      const { targets, digest } = calendarDeletion(cache, options);
+      if (digest !== plan.digest)
+        throw new Error("The calendar changed. Preview the deletion again.");
+      deleteTargets(cache, targets, account);
+      return targets.length;
+    });
     if (this.#plan === plan) this.#plan = undefined;
     return count;
   }
 }
 
-const nameOf = ({ kind, item }: Target) => `${kind} ${item.id} ${wordingOf(kind, item)}`;
-
-function allTargets(account: Account, options: CalendarDeleteOptions): Target[] {
-  return holdersOf(account, options).flatMap((holder) =>
-    targetsIn(shownOf(account, holder.cache, holder), options),
-  );
-}
-
-function holdersOf(account: Account, options: CalendarDeleteOptions): readonly Account[] {
-  return "id" in options ? [account.holderOf("calendar", options.id)] : account.shown;
-}
-
-/** What is on its way to the account is deleted there. */
-function shownOf(account: Account, cache: OrganizerCache, holder: Account): OrganizerCache {
-  if (account.isLocal) return cache;
-  const { local } = account;
-  return holder === account
-    ? currentItems(cache, local.cache)
-    : besideAccount(cache, account.cache);
-}
-
-function deleteTargets(cache: CacheEdit, targets: readonly Target[], { isLocal }: Account): number {
+function deleteTargets(cache: CacheEdit, targets: readonly Target[], { isLocal }: Account): void {
   const deleted = new Set(targets.map(({ item }) => item));
   const isKept = (item: OrganizerItem) => !deleted.has(item);
   cache.calendar = cache.calendar.filter(isKept);
   cache.tasks = cache.tasks.filter(isKept);
-  if (isLocal) for (const { kind, item } of targets) noteTakenOut(cache, kind, { row: item });
-  else
-    queueChanges(
-      cache,
-      targets.map(({ kind, item: { id, title, updated_at } }) => {
-        return { kind, id, action: "delete", value: { id, title }, base: updated_at };
-      }),
-    );
-  return targets.length;
+  if (isLocal) return;
+  const deletions = targets.map(({ kind, item: { id, title, updated_at: base } }) => {
+    return { kind, id, action: "delete", value: { id, title }, base } as const;
+  });
+  queueChanges(cache, deletions);
 }
 
-function targetsIn(cache: OrganizerCache, options: CalendarDeleteOptions): Target[] {
+function calendarDeletion(cache: OrganizerCache, options: CalendarDeleteOptions) {
   const targets = calendarDeletionTargets(cache, options);
   const inConflict = new Set(cache.conflicts.map(({ kind, id }) => `${kind} ${id}`));
   if (targets.some(({ kind, item }) => inConflict.has(`${kind} ${item.id}`)))
     throw new Error("Resolve the affected organizer conflicts before deleting.");
-  return targets;
+  const rows = targets.map((target) => JSON.stringify(target)).sort();
+  return { targets, digest: sha256(rows.join("\n")) };
 }
 
 /** Appointments first. What isn't the user's own is left out without a word. */

@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs";
+import { readFileSync, readdirSync } from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
 import type { FormInWork } from "../../core/model/organizer";
@@ -18,8 +18,10 @@ test.each([false, true])(
   async (isPaired) => {
     const office = computerForTest(await serverForTest(), { isPaired });
     await office.store.keepForm("contacts", form);
-    const file = path.join(office.folders.dataDirectory, "organizer-form-contacts.json");
-    expect(readFileSync(file, "utf8").includes("Ada")).toBe(!isPaired);
+    const { dataDirectory } = office.folders;
+    const [file] = readdirSync(dataDirectory).filter((name) => name.includes("form-contacts"));
+    const text = readFileSync(path.join(dataDirectory, file!), "utf8");
+    expect(text.includes("Ada")).toBe(!isPaired);
     office.restart();
     expect(await office.store.keptForm("contacts")).toEqual(form);
     expect(await office.store.keptForm("tasks")).toBeNull();
@@ -28,19 +30,15 @@ test.each([false, true])(
   },
 );
 
-test("a form that is begun before the credential store is unlocked leaves the earlier one", async () => {
+test("a form waits for its own account, and no other gets it", async () => {
   const office = computerForTest(await serverForTest());
   const { connection, store } = office;
   const { mediaClient } = connection;
   await store.keepForm("contacts", form);
-  Object.assign(connection, { mediaClient: null, isPairingAwaited: true });
+  office.pair();
   expect(await store.keptForm("contacts")).toBeNull();
-  const next = { ...form, item: { id: "", name: "Bert" } };
-  await store.keepForm("contacts", next);
-  Object.assign(connection, { mediaClient, isPairingAwaited: false });
-  await store.keepForm("contacts", next); // he types on
-  expect(await store.keptForm("contacts")).toEqual(next);
-  await store.keepForm("contacts", null);
+  await store.keepForm("contacts", { ...form, item: { id: "", name: "Bert" } });
+  Object.assign(connection, { mediaClient });
   expect(await store.keptForm("contacts")).toEqual(form);
 });
 

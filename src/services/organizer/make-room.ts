@@ -27,13 +27,6 @@ export async function fittingText(
   return { kept, text: shorter };
 }
 
-export async function hasRoom(cache: OrganizerCache): Promise<boolean> {
-  return fittingText(cache).then(
-    () => true,
-    () => false,
-  );
-}
-
 /** Bodies first, then summaries behind the first page of each folder. */
 function withLessMail(cache: OrganizerCache, excess: number): OrganizerCache {
   const messages = new Map<string, MailMessage>(cache.mail.messages);

@@ -9,13 +9,15 @@ import type {
   MailSummary,
   OutboxEntry,
 } from "../../core/model/mail";
-import type { OrganizerConflict, OrganizerItem, OrganizerKind } from "../../core/model/organizer";
+import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
 import type { StagedAttachment } from "../../core/services/organizer";
 
 export type OrganizerCache = {
   readonly [Kind in OrganizerKind]: readonly OrganizerItem[];
 } & {
-  /** The oldest first; at most one for each item. */
+  /** The address of its server; nothing for what belongs to this computer alone. */
+  readonly server?: string | undefined;
+  /** The oldest first. */
   readonly pending: readonly OrganizerOperation[];
   readonly conflicts: readonly RefusedOperation[];
   readonly mail: MailCache;
@@ -24,28 +26,12 @@ export type OrganizerCache = {
   /** Appointments and tasks of connected accounts. They can only be read here. */
   readonly providerCalendar?: readonly OrganizerItem[];
   readonly providerTasks?: readonly ProviderTask[];
-  /** The latest save of each item that the server took, the newest first. It has to know them. */
-  readonly answered?: readonly AnsweredSave[];
-  /** It has returned to an earlier state, and not all of its lists were looked at since. */
-  readonly hasReturned?: boolean;
-  /** Earlier accounts whose unsent work is in this one. */
-  readonly takenOver?: readonly string[];
-  /** Rows that left this computer's own organizer: no other one brings them back. */
-  readonly removed?: readonly RemovedRow[];
 };
 
 type Writable<Fields> = { -readonly [Name in keyof Fields]: Fields[Name] };
 
 /** What a change may replace: whole fields. What they hold never changes in place. */
 export type CacheEdit = Omit<Writable<OrganizerCache>, "mail"> & { mail: Writable<MailCache> };
-
-export type RemovedRow = {
-  id: string;
-  /** What it said, as a short name. */
-  words: string;
-  /** The row that an edit put in its place; `null` where it was deleted, nothing where it was sent. */
-  next?: string | null;
-};
 
 /** A change that waits to be sent. */
 export type OrganizerOperation = {
@@ -58,22 +44,11 @@ export type OrganizerOperation = {
   /** The whole item after the change. */
   value: OrganizerItem;
   /** Of the conflict that the user resolved with this change. */
-  error?: string;
-  /** The item's change before this one. It was sent, and nobody knows what came of it. */
-  unanswered?: OrganizerOperation | undefined;
+  error?: string | undefined;
 };
 
-export type AnsweredSave = {
-  operation: OrganizerOperation;
-  /** The version that it made. */
-  updatedAt: string;
-  /** In milliseconds since 1970. */
-  answered: number;
-};
-
-/** A change that the server did not take, and that the user has to decide about. */
-export type RefusedOperation = OrganizerConflict &
-  Pick<OrganizerOperation, "baseUpdatedAt" | "unanswered">;
+/** A change that rests on an old version of the item. Its `value` is the user's, who has to choose. */
+export type RefusedOperation = OrganizerOperation & { error: string };
 
 export type ProviderTask = {
   id: string;
@@ -117,14 +92,6 @@ export type MailPageMetadata = {
 /** With the bytes of its files, which never leave the main process for a page. */
 export type MailDraft = Omit<MailDraftView, "attachments"> & {
   attachments: readonly StagedAttachment[];
-  /** It was queued under an earlier pairing, and goes only once the user agrees. */
-  isHeld?: boolean;
-  /** The server may know another wording under the letter's own id. */
-  requestId?: string;
-  /** Its user has closed the window though it was still here. */
-  mayStay?: boolean;
-  /** The server has refused it, and its user may not know that yet. */
-  isNews?: boolean;
 };
 
 export const mostItems = 10_000; // of each kind
@@ -141,10 +108,3 @@ export const emptyCache: OrganizerCache = {
 };
 
 export const organizerKinds: readonly OrganizerKind[] = ["contacts", "calendar", "tasks"];
-
-/** What people write: items of each kind, and letters. */
-export type RowKind = OrganizerKind | "drafts";
-
-export function rowsOf(cache: OrganizerCache, kind: RowKind): readonly { readonly id: string }[] {
-  return kind === "drafts" ? cache.mail.drafts : cache[kind];
-}

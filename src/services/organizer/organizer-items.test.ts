@@ -1,11 +1,10 @@
 import { expect, test } from "vitest";
 import type { OrganizerKind } from "../../core/model/organizer";
-import { takeLocalItems } from "./local-items";
 import { type CacheEdit, emptyCache } from "./organizer-cache";
 import { editItem, organizerView } from "./organizer-items";
 
 const newCache = (): CacheEdit => ({ ...emptyCache, mail: { ...emptyCache.mail } });
-const edit = { remove: false, isLocal: false };
+const paired = { isLocal: false };
 const at = (start_time: string, end_time: string) => ({ title: "Lunch", start_time, end_time });
 
 test.each<[string, OrganizerKind, object, RegExp]>([
@@ -17,8 +16,9 @@ test.each<[string, OrganizerKind, object, RegExp]>([
 ])("an item with %s is not saved, but can be deleted", (_, kind, value, message) => {
   const cache = newCache();
   cache[kind] = [{ id: "a" }];
-  expect(() => editItem(cache, { kind, value: { id: "a", ...value }, ...edit })).toThrow(message);
-  editItem(cache, { kind, value: { id: "a", ...value }, ...edit, remove: true });
+  const edit = { value: { id: "a", ...value } };
+  expect(() => editItem(cache, kind, edit, paired)).toThrow(message);
+  editItem(cache, kind, { ...edit, remove: true }, paired);
   expect(cache[kind]).toEqual([]);
 });
 
@@ -26,40 +26,32 @@ test("three edits offline wait as one, which rests on the version of the first",
   const cache = newCache();
   cache.tasks = [{ id: "a", title: "Call", updated_at: "v1", series: "kept" }];
   for (const title of ["Write", "Meet", "Visit"])
-    editItem(cache, { kind: "tasks", value: { id: "a", title, other: "ignored" }, ...edit });
+    editItem(cache, "tasks", { value: { id: "a", title, other: "ignored" } }, paired);
   const value = { id: "a", title: "Visit", updated_at: "v1", series: "kept" };
   expect(cache.tasks).toEqual([value]);
   expect(cache.pending).toMatchObject([{ action: "save", baseUpdatedAt: "v1", value }]);
-  expect(cache.pending[0]).not.toHaveProperty("unanswered");
 });
 
-test.each<[string, object, object, string]>([
-  ["end", { end_time: "2026-05-01T12:00Z" }, at("2026-05-01T10:00Z", "2026-05-01T12:00Z"), "v1"],
-  [
-    "title",
-    { title: "Tea" },
-    { ...at("2026-04-30T09:00Z", "2026-04-30T10:00Z"), title: "Tea" },
-    "v2",
-  ],
-])("an appointment that was moved meanwhile gets a new %s", (_, value, expected, base) => {
+test("an edit of what another device has changed under the form rests on what the form showed", () => {
   const cache = newCache();
   const shown = { id: "a", ...at("2026-05-01T10:00Z", "2026-05-01T11:00Z"), updated_at: "v1" };
   const moved = { id: "a", ...at("2026-04-30T09:00Z", "2026-04-30T10:00Z"), updated_at: "v2" };
-  cache.calendar = [moved];
-  editItem(cache, { kind: "calendar", value: { id: "a", ...value }, shown, ...edit });
-  expect(cache.calendar).toMatchObject([expected]);
-  expect(cache.pending).toMatchObject([{ baseUpdatedAt: base }]);
+  const edited = (value: object) => {
+    Object.assign(cache, { calendar: [moved], pending: [] });
+    editItem(cache, "calendar", { value: { id: "a", ...value }, shown }, paired);
+    return [cache.calendar[0], cache.pending[0]!.baseUpdatedAt];
+  };
+  expect(edited({ title: "Tea" })).toEqual([{ ...moved, title: "Tea" }, "v2"]);
+  const end_time = "2026-05-01T12:00Z";
+  expect(edited({ end_time })).toEqual([{ ...shown, end_time }, "v1"]);
 });
 
 test("a full organizer still takes edits", () => {
   const cache = newCache();
   cache.contacts = Array.from({ length: 10_000 }, (_, id) => ({ id: `${id}`, name: "Ada" }));
   const value = { name: "Ben" };
-  expect(() => editItem(cache, { kind: "contacts", value, ...edit })).toThrow("limit reached");
-  expect(() => takeLocalItems(cache, "contacts", [{ id: "ben", ...value }])).toThrow(
-    "limit reached",
-  );
-  editItem(cache, { kind: "contacts", value: { id: "7", ...value }, ...edit });
+  expect(() => editItem(cache, "contacts", { value }, paired)).toThrow("limit reached");
+  editItem(cache, "contacts", { value: { id: "7", ...value } }, paired);
   expect(cache.contacts).toHaveLength(10_000);
 });
 
@@ -68,8 +60,7 @@ test("only the server's own pictures of contacts are shown", () => {
   const contacts = photos.map((photo) => ({ id: photo, photo, updated_at: "2026:1" }));
   const account = { context: { key: "a", generation: 3 }, status: "", isLocal: false };
   const cache = { ...emptyCache, contacts };
-  const caches = { cache, current: cache, beside: emptyCache };
-  const { items } = organizerView({ ...account, ...caches, hasEnded: false }, "contacts", false);
+  const { items } = organizerView({ ...account, cache }, "contacts");
   expect(items.map(({ avatar }) => avatar)).toEqual([
     "tamwick://zezavav/artwork/3/contacts/a/images/photo?v=2026%3A1",
     "tamwick://zezavav/artwork/3/contacts/remote/b-1/photo?v=2026%3A1",

@@ -3,60 +3,51 @@
 
 import { calendarTime } from "../../core/model/calendar-time";
 import type { OrganizerItem, OrganizerKind, OrganizerView } from "../../core/model/organizer";
-import { sameValue } from "../../core/model/same-value";
 import { readableText } from "../../core/model/server-rows";
 import type { Account } from "./account";
 import { queueChanges } from "./change-queue";
-import { noteTakenOut } from "./item-versions";
 import { mostItems, organizerKinds, type CacheEdit } from "./organizer-cache";
-import { sendHeldChanges } from "./unsent-work";
-import { editableFields, meaningOf } from "./wording";
 
 const longestLabel = 200; // in UTF-16 units
 const largestItem = 16_000; // bytes, as JSON
 
-type OrganizerEdit = {
-  kind: OrganizerKind;
+/** All that people write in an item. */
+const editableFields: Record<OrganizerKind, readonly string[]> = {
+  contacts: ["name", "email", "phone", "notes"],
+  calendar: ["title", "description", "start_time", "end_time", "all_day", "color"],
+  tasks: ["title", "description", "status", "priority", "due_date"],
+};
+
+export type OrganizerEdit = {
   /** The id and the fields that were changed. */
   value: Partial<OrganizerItem>;
-  remove: boolean;
+  remove?: boolean;
   /** The item as its form showed it. */
   shown?: OrganizerItem | undefined;
-  isLocal: boolean;
 };
 
 export function isKind(kind: unknown): kind is OrganizerKind {
   return (organizerKinds as readonly unknown[]).includes(kind);
 }
 
-type ShownAccount = Pick<
-  Account,
-  "beside" | "cache" | "context" | "current" | "hasEnded" | "isLocal" | "status"
->;
+type ShownAccount = Pick<Account, "cache" | "context" | "isLocal" | "status">;
 
 /** What is shown of one kind. */
 export function organizerView(
-  { beside, cache, context, current, hasEnded, isLocal, status }: ShownAccount,
+  { cache, context, isLocal, status }: ShownAccount,
   kind: OrganizerKind,
-  isLocked: boolean,
 ): OrganizerView {
-  const { generation } = context;
   const connected = { contacts: [], calendar: cache.providerCalendar, tasks: cache.providerTasks };
-  const own = current[kind];
+  const own = cache[kind];
+  const shown =
+    kind === "contacts" ? own.map((contact) => withAvatar(contact, context.generation)) : own;
   return {
-    items: [
-      ...(kind === "contacts" ? own.map((contact) => withAvatar(contact, generation)) : own),
-      ...(connected[kind] ?? []),
-      ...beside[kind],
-    ],
-    beside: beside[kind].length,
+    items: [...shown, ...(connected[kind] ?? [])],
     conflicts: cache.conflicts.filter((conflict) => conflict.kind === kind),
     pending: cache.pending.filter((operation) => operation.kind === kind).length,
     updated: cache.updated,
     status,
     local: isLocal,
-    isLocked,
-    hasEnded,
   };
 }
 
@@ -79,83 +70,47 @@ function withAvatar(contact: OrganizerItem, generation: number): OrganizerItem {
 }
 
 /** Puts the edited item into the cache, or takes it out, and gives it. */
-export function editItem(cache: CacheEdit, edit: OrganizerEdit): OrganizerItem {
-  const { kind, value, remove, shown, isLocal } = edit;
-  const before = cache[kind].find((item) => item.id === value.id);
-  // No server has what the form shows, or another one, and this computer's own organizer hasn't it.
-  const isReplaced = !before && shown !== undefined && (isLocal || !shown.updated_at);
-  if (remove && isReplaced)
-    throw new Error("Another computer has changed this. Close this question and look at it again.");
-  // In the folder, an edit puts another row in place of the one before it.
-  const isNew = !value.id || isReplaced || (isLocal && before && !remove);
-  const item: OrganizerItem = {
-    ...(before ?? withoutAvatar(shown)),
-    ...writtenIn(edit),
-    id: isNew ? crypto.randomUUID() : value.id!,
-  };
-  assertOwn(cache, kind, { external: before?.external, ...value, id: item.id });
-  if (conflictOf(cache, kind, item.id)?.cause === "changed")
+export function editItem(
+  cache: CacheEdit,
+  kind: OrganizerKind,
+  { value, remove = false, shown }: OrganizerEdit,
+  { isLocal }: Pick<Account, "isLocal">,
+): OrganizerItem {
+  const { id = "" } = value;
+  const old = cache[kind].find((item) => item.id === id);
+  assertOwn(cache, kind, { id, external: old?.external || value.external });
+  if (cache.conflicts.some((conflict) => conflict.kind === kind && conflict.id === id))
     throw new Error("Resolve this item’s conflict before editing it again.");
+
+  const changed = editableFields[kind].filter((field) => value[field] !== undefined);
+  // Another computer may have changed the same under the form. A server finds that out by the version
+  // that the form showed, and without one both stay.
+  const isOutdated =
+    old && shown && !changed.every((field) => isAlike(field, old[field], shown[field]));
+  const { avatar, ...before }: Partial<OrganizerItem> = (isOutdated ? shown : old) ?? shown ?? {};
+  const isOther = !id || (isLocal && isOutdated);
+  const item: OrganizerItem = {
+    ...before,
+    ...Object.fromEntries(changed.map((field) => [field, value[field]])),
+    id: isOther ? crypto.randomUUID() : id,
+  };
   if (!remove) {
-    if (!before && cache[kind].length >= mostItems) throw new Error("Organizer limit reached.");
+    if (!old && cache[kind].length >= mostItems) throw new Error("Organizer limit reached.");
     assertSound(kind, item);
   }
-  const others = cache[kind].filter((other) => other.id !== value.id);
+  const others = cache[kind].filter((other) => other.id !== item.id);
   cache[kind] = remove ? others : [...others, item];
-  if (!isLocal) queueEdit(cache, edit, { before, item });
-  else if (before) noteTakenOut(cache, kind, { row: before, next: remove ? undefined : item });
+  if (!isLocal) {
+    const action = remove ? "delete" : "save";
+    queueChanges(cache, [{ kind, id: item.id, action, value: item, base: before.updated_at }]);
+  }
   return item;
 }
 
-/** The fields of the item that its user has changed. */
-function writtenIn({ kind, value, shown }: OrganizerEdit): Partial<OrganizerItem> {
-  const edited = withAllTimes(value, shown);
-  const changed = editableFields[kind].filter((field) => edited[field] !== undefined);
-  return Object.fromEntries(changed.map((field) => [field, edited[field]]));
-}
-
-/** To the server, which has to know on which of its versions the edit rests. */
-function queueEdit(
-  cache: CacheEdit,
-  edit: OrganizerEdit,
-  { before, item }: { before: OrganizerItem | undefined; item: OrganizerItem },
-): void {
-  const { kind, remove, shown } = edit;
-  const { id } = item;
-  const conflict = conflictOf(cache, kind, id);
-  if (conflict?.cause === "held") sendHeldChanges(cache, [conflict]); // who edits it wants it sent
-  // Where only the server's rules are in the way, another try is the way out.
-  const refused = conflict?.cause === "refused" ? conflict : undefined;
-  if (refused) cache.conflicts = cache.conflicts.filter((change) => change !== refused);
-
-  const concerned = remove ? editableFields[kind] : Object.keys(writtenIn(edit));
-  const isAsShown = (field: string) =>
-    sameValue(meaningOf(field, before?.[field]), meaningOf(field, shown?.[field]));
-  const isOutdated = shown && !(before && concerned.every(isAsShown));
-  const base = refused ? refused.baseUpdatedAt : (isOutdated ? shown : before)?.updated_at;
-  queueChanges(cache, [{ kind, id, action: remove ? "delete" : "save", value: item, base }]);
-}
-
-function conflictOf({ conflicts }: CacheEdit, kind: OrganizerKind, id: string) {
-  return conflicts.find((change) => change.kind === kind && change.id === id);
-}
-
-/**
- * When an appointment is, its start and end say only together. Another computer may have moved it
- * since its form was opened: who changes one of them means the other as he saw it.
- */
-function withAllTimes(
-  value: Partial<OrganizerItem>,
-  shown: Partial<OrganizerItem> = {},
-): Partial<OrganizerItem> {
-  const { start_time, end_time, all_day } = shown;
-  const times = { start_time, end_time, all_day };
-  const isMoved = Object.keys(times).some((field) => value[field] !== undefined);
-  return isMoved ? { ...times, ...value } : value;
-}
-
-function withoutAvatar({ avatar, ...item }: Partial<OrganizerItem> = {}): Partial<OrganizerItem> {
-  return item;
+/** Servers write times in a form of their own, and what nobody has filled in as "" or null. */
+function isAlike(field: string, one: unknown, other: unknown): boolean {
+  if (/_time$|_date$/.test(field)) return Object.is(calendarTime(one), calendarTime(other));
+  return (one || "") === (other || "");
 }
 
 function assertOwn(cache: CacheEdit, kind: OrganizerKind, { id, external }: OrganizerItem) {

@@ -6,7 +6,6 @@ import { isRecord } from "../../core/model/is-record";
 import type { OutboxEntry } from "../../core/model/mail";
 import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
 import { readableRows } from "../../core/model/server-rows";
-import type { LibraryRequest } from "../../core/services/workspace";
 import { outboxRequest } from "../mail/mail-drafts";
 import type { LibraryRefusal } from "../transport/media-json";
 import type { Account } from "./account";
@@ -18,7 +17,6 @@ import {
   type ProviderTask,
 } from "./organizer-cache";
 import { withKeptRows } from "./same-rows";
-import type { AnsweredChange } from "./settle-changes";
 
 const mostConnectedTasks = 30_000;
 
@@ -31,23 +29,26 @@ export type ServerList = {
   connected: readonly OrganizerItem[] | undefined;
 };
 
-/** Those that could be read. */
-export type ServerLists = ReadonlyMap<OrganizerKind, ServerList>;
+export type AnsweredChange = {
+  operation: OrganizerOperation;
+  /** As the server has it now; nothing after a deletion. */
+  item?: OrganizerItem | undefined;
+  /** Another device has changed the item. The server says it in its own words. */
+  conflict?: string;
+};
 
 export async function sendChange(
   operation: OrganizerOperation,
   account: Account,
 ): Promise<AnsweredChange> {
   const route = `/zezavav-organizer/${operation.kind}`;
-  const { unanswered, ...body } = operation;
   try {
-    const answer = await account.json(route, { method: "POST", body });
+    const answer = await account.json(route, { method: "POST", body: operation });
     return { operation, item: isRecord(answer) && isRow(answer.item) ? answer.item : undefined };
   } catch (error) {
     const { status, message } = error as LibraryRefusal;
     if (operation.action === "delete" && status === 404) return { operation };
-    if (status === 409) return { operation, refusal: { cause: "changed", error: message } };
-    if (isRefused(error)) return { operation, refusal: { cause: "refused", error: message } };
+    if (status === 409) return { operation, conflict: message };
     throw error;
   }
 }
@@ -83,31 +84,23 @@ export async function connectedTasks(account: Account): Promise<ProviderTask[] |
 
 type AnsweredLetter = { entry: OutboxEntry; refusal?: never } | { entry?: never; refusal: string };
 
-export async function sendLetter(
-  draft: MailDraft,
-  account: Account,
-  { onSent }: Pick<LibraryRequest, "onSent"> = {},
-): Promise<AnsweredLetter> {
-  const body = outboxRequest(draft);
+export async function sendLetter(draft: MailDraft, account: Account): Promise<AnsweredLetter> {
   let entry: unknown;
   try {
-    entry = await account.json("/mail/outbox", { method: "POST", body, onSent });
+    entry = await account.json("/mail/outbox", { method: "POST", body: outboxRequest(draft) });
   } catch (error) {
-    const { status, message } = error as LibraryRefusal;
-    if (isRefused(error)) return { refusal: message };
-    if (status !== 413) throw error;
-    const refusal =
-      "This message is too large for your server. Remove an attachment and send it again.";
-    return { refusal };
+    const { status, message, isServersWord } = error as LibraryRefusal;
+    if (status === 413)
+      return {
+        refusal:
+          "This message is too large for your server. Remove an attachment and send it again.",
+      };
+    // The server itself says that it will never take it.
+    if (isServersWord && [400, 403, 404, 422].includes(status)) return { refusal: message };
+    throw error;
   }
   if (!isRow(entry)) fail(502, "Invalid Outbox response.");
   return { entry: entry as OutboxEntry };
-}
-
-/** The server itself says that it will never take this. */
-function isRefused(error: unknown): boolean {
-  const { status, isServersWord = false } = error as LibraryRefusal;
-  return isServersWord && [400, 403, 404, 413, 422].includes(status);
 }
 
 /** All its other fields are looked at only as they are shown. */

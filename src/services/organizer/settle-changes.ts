@@ -1,61 +1,65 @@
-// What becomes of changes that the server has answered.
+// What the server answers, beside what has been changed here since.
 
-import type { OrganizerItem } from "../../core/model/organizer";
-import { rebasedChange, waitingChange } from "./change-queue";
-import type { AnsweredSave, CacheEdit, OrganizerOperation } from "./organizer-cache";
-
-const mostAnswered = 20;
-
-export type AnsweredChange = {
-  operation: OrganizerOperation;
-  /** As the server has it now; nothing after a deletion. */
-  item?: OrganizerItem | undefined;
-  /** Why the server did not take it. */
-  refusal?: { cause: "changed" | "refused"; error: string };
-};
+import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
+import { queueChanges } from "./change-queue";
+import type { CacheEdit, OrganizerOperation } from "./organizer-cache";
+import { withKeptRows } from "./same-rows";
+import type { AnsweredChange, ServerList } from "./server-requests";
 
 export function settleChanges(cache: CacheEdit, answered: readonly AnsweredChange[]): void {
-  for (const change of answered)
-    if (change.refusal) noteConflict(cache, change.operation, change.refusal);
-    else takeOver(cache, change);
-}
-
-/** The saves among them that the server took, and has to know from now on. */
-export function answeredSaves(changes: readonly AnsweredChange[]): AnsweredSave[] {
-  return changes.flatMap(({ operation, item }) =>
-    item?.updated_at ? { operation, updatedAt: item.updated_at, answered: Date.now() } : [],
-  );
-}
-
-function takeOver(cache: CacheEdit, change: AnsweredChange) {
-  const { operation, item } = change;
-  const { kind, id, operationId } = operation;
-  for (const save of answeredSaves([change])) {
-    const others = (cache.answered ?? []).filter((other) => other.operation.id !== id);
-    cache.answered = [save, ...others].slice(0, mostAnswered);
-  }
-  const latest = waitingChange(cache, operation);
-  if (latest?.operationId === operationId) {
-    cache.pending = cache.pending.filter((other) => other !== latest);
-    const items = cache[kind].filter((other) => other.id !== id);
-    cache[kind] = item ? [...items, item] : items;
-  } else if (latest) {
-    // The user went on meanwhile: the newer change rests on what the server has now.
-    const rebased = rebasedChange(latest, item?.updated_at ?? null);
-    cache.pending = cache.pending.map((other) => (other === latest ? rebased : other));
+  for (const { operation, item, conflict } of answered) {
+    const { kind, id, operationId } = operation;
+    const isOfItem = (other: OrganizerOperation) => other.kind === kind && other.id === id;
+    const latest = cache.pending.find(isOfItem);
+    if (conflict !== undefined) {
+      // The user's version stays until he chooses.
+      if (!cache.conflicts.some(isOfItem))
+        cache.conflicts = [...cache.conflicts, { ...(latest ?? operation), error: conflict }];
+      cache.pending = cache.pending.filter((other) => !isOfItem(other));
+    } else if (latest?.operationId === operationId) {
+      cache.pending = cache.pending.filter((other) => other !== latest);
+      const others = cache[kind].filter((other) => other.id !== id);
+      cache[kind] = item ? [...others, item] : others;
+    } else if (latest) {
+      // The user went on meanwhile: the newer change rests on what the server has now.
+      const rebased = { ...latest, baseUpdatedAt: item?.updated_at ?? null };
+      cache.pending = cache.pending.map((other) => (other === latest ? rebased : other));
+    }
   }
 }
 
-/** The user's version stays until he chooses. */
-function noteConflict(
+/** What waits or is in conflict here stays as the user has it. */
+export function takeOverList(
   cache: CacheEdit,
-  operation: OrganizerOperation,
-  refusal: NonNullable<AnsweredChange["refusal"]>,
-) {
-  const isOther = ({ kind, id }: Pick<OrganizerOperation, "kind" | "id">) =>
-    kind !== operation.kind || id !== operation.id;
-  const { unanswered, ...change } = waitingChange(cache, operation) ?? operation;
-  const conflict = { ...change, ...refusal };
-  if (cache.conflicts.every(isOther)) cache.conflicts = [...cache.conflicts, conflict];
-  cache.pending = cache.pending.filter(isOther);
+  kind: OrganizerKind,
+  { items, connected }: ServerList,
+): void {
+  const changes = new Map(
+    [...cache.conflicts, ...cache.pending]
+      .filter((change) => change.kind === kind)
+      .map((change) => [change.id, change]),
+  );
+  const kept = [...changes.values()].filter(({ action }) => action === "save");
+  const rows = [...items.filter(({ id }) => !changes.has(id)), ...kept.map(({ value }) => value)];
+  cache[kind] = withKeptRows(cache[kind], rows, { isOrdered: false });
+  if (connected) cache.providerCalendar = connected;
+  cache.updated = Date.now();
+}
+
+/**
+ * Ends a conflict with the server's version, which comes with the next sync, or also with the user's
+ * own as a new item.
+ */
+export function resolveConflict(cache: CacheEdit, operationId: string, choice: unknown): void {
+  const conflict = cache.conflicts.find((conflict) => conflict.operationId === operationId);
+  if (!conflict || (choice !== "server" && choice !== "copy"))
+    throw new Error("Choose how to keep this conflict.");
+  const { kind, id, action, value, error } = conflict;
+  cache.conflicts = cache.conflicts.filter((other) => other !== conflict);
+  cache[kind] = cache[kind].filter((item) => item.id !== id);
+  if (choice === "server" || action === "delete") return;
+  const { updated_at, ...own } = value;
+  const copy: OrganizerItem = { ...own, id: crypto.randomUUID() };
+  cache[kind] = [...cache[kind], copy];
+  queueChanges(cache, [{ kind, id: copy.id, action, value: copy, error, base: undefined }]);
 }

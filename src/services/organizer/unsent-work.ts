@@ -1,87 +1,61 @@
-// What was written under an earlier pairing and never reached the server. It comes along to the
-// next one with that server. No receipt names its user, who may be another by now: so what was
-// on its way is held back until the user says that it may go.
+// What was written under an earlier pairing with the server and never got there. Nothing tells whose
+// it is: it stays sealed in the file of its account until somebody says that it is his own.
 
-import type { UnsentWork } from "../../core/services/organizer";
-import {
-  organizerKinds,
-  type CacheEdit,
-  type MailDraft,
-  type OrganizerCache,
-  type RefusedOperation,
-} from "./organizer-cache";
+import { readdirSync } from "node:fs";
+import path from "node:path";
+import { sha256 } from "../../core/files/sha256";
+import type { Account } from "./account";
+import { AccountFile } from "./account-file";
+import type { MailDraft, OrganizerOperation } from "./organizer-cache";
+import type { Vault } from "./patient-vault";
 
-const notYet = "It was waiting when your last pairing ended. Send it if it is still right.";
-const notSent =
-  "This message was waiting when your last pairing ended. Send it again if it is still right.";
+/** The files of earlier accounts in which something waits. One that can't be read says nothing. */
+export async function filesWithUnsentWork(
+  folder: string,
+  vault: Vault,
+  { context, server }: Account,
+): Promise<AccountFile[]> {
+  if (server === undefined) return [];
+  const found: AccountFile[] = [];
+  for (const name of readdirSync(folder)) {
+    const [, key] = /^organizer-([0-9a-f]{64})\.bin$/.exec(name) ?? [];
+    if (!key || key === context.key) continue;
+    const file = new AccountFile(path.join(folder, name), vault);
+    await file.read().catch(() => {});
+    const { mail, pending, conflicts } = file.cache;
+    const waits = mail.drafts.length + pending.length + conflicts.length > 0;
+    if (waits && file.cache.server === server) found.push(file);
+  }
+  return found;
+}
 
-/** The cache, also with the letters that it doesn't know. */
-function withLetters(cache: OrganizerCache, letters: readonly MailDraft[]): OrganizerCache {
-  const known = new Set(cache.mail.drafts.map(({ id }) => id));
-  const others = letters.filter(({ id }) => !known.has(id));
-  if (others.length === 0) return cache;
-  return { ...cache, mail: { ...cache.mail, drafts: [...others, ...cache.mail.drafts] } };
+/** From now on it is the account's, and waits as if its pairing had never ended. */
+export async function takeOverUnsentWork(files: AccountFile[], account: Account): Promise<void> {
+  for (const file of files) {
+    const { mail, pending, conflicts } = file.cache;
+    await account.mutate((cache) => {
+      cache.pending = joined(cache.pending, pending, operationOf);
+      cache.conflicts = joined(cache.conflicts, conflicts, operationOf);
+      cache.mail.drafts = joined(cache.mail.drafts, mail.drafts.map(begunAnew), ({ id }) => id);
+    });
+    await file.change((cache) => {
+      cache.pending = cache.conflicts = cache.mail.drafts = [];
+    });
+  }
 }
 
 /**
- * The cache, also with all that is only in an earlier one. A new one begins with what was known
- * before: the first sync tells what of it is still there.
+ * The server drops a letter whose name it knows, and may have taken this one in other words since. So
+ * its new name tells what it says.
  */
-export function withUnsentWork(cache: OrganizerCache, earlier: OrganizerCache): OrganizerCache {
-  const letters = earlier.mail.drafts.map(({ mayStay, ...draft }) =>
-    draft.queued ? { ...draft, queued: false, isHeld: true, error: notSent } : draft,
-  );
-  const next: CacheEdit = { ...withLetters(cache, letters) };
-  const isNew = cache.updated === null && organizerKinds.every((kind) => cache[kind].length === 0);
-  if (isNew) {
-    for (const kind of organizerKinds) next[kind] = earlier[kind];
-    if (earlier.answered) next.answered = earlier.answered;
-  }
-  const held = earlier.pending.map(
-    (change) => ({ ...change, error: notYet, cause: "held" }) as const,
-  );
-  for (const change of [...earlier.conflicts, ...held]) {
-    const { kind, id, action, value } = change;
-    const isSame = (other: { kind: string; id: string }) => other.kind === kind && other.id === id;
-    if (next.pending.some(isSame) || next.conflicts.some(isSame)) continue;
-    next.conflicts = [...next.conflicts, change];
-    const others = next[kind].filter((item) => item.id !== id);
-    next[kind] = action === "delete" ? others : [...others, value];
-  }
-  return next;
+function begunAnew({ id, ...letter }: MailDraft): MailDraft {
+  return { ...letter, id: letter.queued ? id : sha256(JSON.stringify(letter)) };
 }
 
-/** All that the server doesn't have, and what of it is held back. */
-export function unsentWork({
-  mail,
-  pending,
-  conflicts,
-}: OrganizerCache): Omit<UnsentWork, "server" | "beside"> {
-  return {
-    letters: mail.drafts.length,
-    changes: pending.length + conflicts.length,
-    held: {
-      letters: mail.drafts.filter(({ isHeld, queued }) => isHeld && !queued).length,
-      changes: conflicts.filter(isHeldBack).length,
-    },
-  };
-}
+const operationOf = ({ operationId }: OrganizerOperation) => operationId;
 
-/** The user has agreed: all of it goes as if its pairing had never ended. */
-export function sendHeldWork(cache: CacheEdit): void {
-  sendHeldChanges(cache, cache.conflicts.filter(isHeldBack));
-  cache.mail.drafts = cache.mail.drafts.map(({ isHeld, error, ...draft }) => {
-    if (isHeld) return { ...draft, queued: true };
-    return error === undefined ? draft : { ...draft, error };
-  });
+/** Each once, also where the application ended between the two steps. */
+function joined<Row>(own: readonly Row[], others: readonly Row[], nameOf: (row: Row) => string) {
+  const known = new Set(own.map(nameOf));
+  return [...own, ...others.filter((row) => !known.has(nameOf(row)))];
 }
-
-/** The server may know the changes already: they stay the same ones. */
-export function sendHeldChanges(cache: CacheEdit, held: readonly RefusedOperation[]): void {
-  if (held.length === 0) return;
-  const sent = new Set(held);
-  cache.conflicts = cache.conflicts.filter((conflict) => !sent.has(conflict));
-  cache.pending = [...cache.pending, ...held.map(({ error, cause, ...change }) => change)];
-}
-
-const isHeldBack = ({ cause }: RefusedOperation) => cause === "held";

@@ -80,10 +80,7 @@ export class ZezavavMediaTransport implements LibraryTransport {
         },
         ...(body && { body }),
         signal: guard.signal,
-        onSent: () => {
-          guard.waitOn(); // a large letter takes its time on a slow line
-          options.onSent?.();
-        },
+        onSent: () => guard.waitOn(), // a large letter takes its time on a slow line
       });
       return await guardedAnswer(answer, guard, respectNetworkPolicy);
     } catch (error) {

@@ -70,19 +70,6 @@ export class Organizer {
     this.#items[kind].delete(id);
   }
 
-  /** Keeps all that is there now, and gives what brings it back in place of all that came later. */
-  backup(): () => void {
-    const { contacts, calendar, tasks } = this.#items;
-    const kept = [contacts, calendar, tasks].map((items) => [...items]);
-    const answered = [...this.#answered];
-    return () => {
-      const [contacts, calendar, tasks] = kept.map((items) => new Map(items));
-      Object.assign(this.#items, { contacts, calendar, tasks });
-      this.#answered.clear();
-      for (const [id, answer] of answered) this.#answered.set(id, answer);
-    };
-  }
-
   hasDone(operationId: string): boolean {
     return this.#answered.has(operationId);
   }

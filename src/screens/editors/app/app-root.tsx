@@ -14,7 +14,6 @@ import { FullScreenBar } from "./frame/full-screen-bar";
 import { Header } from "./frame/header";
 import { Notices } from "./frame/notices";
 import { Sidebar } from "./frame/sidebar";
-import { tellNetworkIsBack } from "./network-is-back";
 import { dropSecondClicks } from "./second-click";
 import { useVisibleFile } from "./visible-file";
 import { listenToWindow } from "./window-events";
@@ -27,7 +26,7 @@ type AppRootProps = { app: AppWindow; screens?: HostedScreens };
 export function AppRoot({ app, screens = hostedScreens }: AppRootProps) {
   useEffect(() => {
     void app.start();
-    const stopListening = [listenToWindow(app), dropSecondClicks(), tellNetworkIsBack()];
+    const stopListening = [listenToWindow(app), dropSecondClicks()];
     return () => {
       for (const stop of stopListening) stop();
       app.stop();

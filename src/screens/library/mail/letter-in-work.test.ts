@@ -45,7 +45,6 @@ async function attach(...ids: string[]) {
 }
 
 test("words are saved when the user pauses, and once", async () => {
-  expect(letter.isUntouched).toBe(true); // so that it leaves no empty draft
   letter.change({ body: "Dear" });
   await vi.advanceTimersByTimeAsync(449);
   letter.change({ body: "Dear Ada" });
@@ -53,7 +52,6 @@ test("words are saved when the user pauses, and once", async () => {
   expect(drafts).toEqual([]);
   await vi.advanceTimersByTimeAsync(200);
   expect(drafts).toMatchObject([{ body: "Dear Ada" }]);
-  expect(letter.isUntouched).toBe(false);
   await letter.keep();
   expect(asked("mailDraft")).toHaveLength(1);
 });
@@ -75,19 +73,6 @@ test("the last words are saved last", async () => {
   await vi.advanceTimersByTimeAsync(2_000);
   expect(drafts).toMatchObject([{ body: "third" }]);
   expect(letter.state.draft.body).toBe("third");
-});
-
-test("a letter that another computer has changed goes on beside that one", async () => {
-  const { id } = letter.state.draft;
-  tamwick.answer({ mailDraft: ({ value }) => store({ ...value, id: `${id}.mine` }) });
-  letter.change({ body: "Dear" });
-  await vi.advanceTimersByTimeAsync(1_000);
-  letter.change({ body: "Dear Ada" });
-  await vi.advanceTimersByTimeAsync(1_000);
-  expect(asked("mailDraft")).toMatchObject([
-    { value: { id, shown: { id, body: "" } } },
-    { value: { id: `${id}.mine`, shown: { id: `${id}.mine`, body: "Dear" } } },
-  ]);
 });
 
 test("a save that fails is told until the words are safe", async () => {

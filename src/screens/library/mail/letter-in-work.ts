@@ -22,9 +22,6 @@ export type SaveLetter = (letter: MailDraftEdit, queue: boolean) => Promise<Mail
 export class LetterInWork {
   readonly #listeners = new Set<() => void>();
   #state: LetterState;
-  /** As it was given or saved last, which another computer may have changed since. */
-  #shown: MailDraftView;
-  readonly #givenText: string;
   #savedText: string;
   /** The latest save. The next one begins when it has ended, either way. */
   #last: Promise<void> = Promise.resolve();
@@ -37,13 +34,7 @@ export class LetterInWork {
 
   constructor(initial: MailDraftView) {
     this.#state = { draft: initial, problem: "", lostFiles: [] };
-    this.#shown = initial;
-    this.#givenText = this.#savedText = textOf(initial);
-  }
-
-  /** Nobody has written anything, and nothing was saved. */
-  get isUntouched(): boolean {
-    return this.#savedText === this.#givenText && textOf(this.#state.draft) === this.#givenText;
+    this.#savedText = textOf(initial);
   }
 
   get state(): LetterState {
@@ -67,9 +58,9 @@ export class LetterInWork {
     const text = textOf(draft);
     return this.#next(async () => {
       if (draft.queued || text === this.#savedText) return;
-      const saved = await zezavavRequest("mailDraft", { value: this.#edit(draft) });
+      await zezavavRequest("mailDraft", { value: editOf(draft) });
       this.#savedText = text;
-      this.#isSafe(draft, saved);
+      this.#isSafe(draft);
     });
   };
 
@@ -83,16 +74,9 @@ export class LetterInWork {
     return this.#last;
   }
 
-  #edit(draft: MailDraftView): MailDraftEdit {
-    return { ...editOf(draft), id: this.#state.draft.id, shown: this.#shown };
-  }
-
-  #isSafe(draft: MailDraftView, saved: MailDraftView) {
-    this.#shown = saved;
+  #isSafe(draft: MailDraftView) {
     for (const { id } of draft.attachments) this.#staged.delete(id);
     if (this.#state.draft === draft) this.#set({ problem: "" });
-    // Other words may have another id, so that another computer's stay beside them.
-    if (saved.id !== draft.id) this.#set({ draft: { ...this.#state.draft, id: saved.id } });
   }
 
   /** As the user asks for it. With `queue`, the letter is sent as soon as there is a way. */
@@ -100,9 +84,9 @@ export class LetterInWork {
     const { draft } = this.#state;
     return this.#alone(() =>
       this.#next(async () => {
-        const saved = await store(this.#edit(draft), queue);
+        const saved = await store(editOf(draft), queue);
         const isLatest = this.#state.draft === draft;
-        this.#isSafe(draft, saved);
+        this.#isSafe(draft);
         this.#savedText = textOf(saved);
         if (isLatest) this.#set({ draft: saved });
         else this.#pause.typed(); // more was typed meanwhile
@@ -154,11 +138,7 @@ export class LetterInWork {
       const isKnown = ({ id }: AttachmentView) => known?.attachments.some((each) => each.id === id);
       const lost = draft.attachments.filter((each) => !isKnown(each)).map(({ name }) => name);
       this.#set({
-        draft: {
-          ...draft,
-          id: known ? draft.id : crypto.randomUUID(), // the account before may come back with its own
-          attachments: draft.attachments.filter(isKnown),
-        },
+        draft: { ...draft, attachments: draft.attachments.filter(isKnown) },
         lostFiles: [...lostFiles, ...lost],
       });
     });

@@ -59,7 +59,7 @@ export function MailComposer(props: MailComposerProps) {
       wide
       staysWhileBusy
       onSubmit={() => canSend && setConfirming(true)}
-      onClose={() => (letter.isUntouched ? onClose() : void saveAndClose())}
+      onClose={() => void saveAndClose()}
       isUnsaved={false}
       actions={
         <>

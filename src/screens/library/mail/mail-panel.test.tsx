@@ -19,8 +19,6 @@ vi.stubGlobal("cancelIdleCallback", () => {});
 
 const letter: MailDraftView = { ...newMailDraft(), subject: "The lake", body: "Dear" };
 
-const told: string[] = [];
-
 async function panel(folder: string, mail: Partial<MailView>) {
   const tamwick = fakeTamwick({
     mailDraft: ({ value }) => ({ ...letter, ...value }) as MailDraftView,
@@ -30,10 +28,11 @@ async function panel(folder: string, mail: Partial<MailView>) {
   Object.assign(window, { tamwick });
   const root = createRoot(document.body.appendChild(document.createElement("div")));
   onTestFinished(() => act(async () => root.unmount()));
-  const report = (message: string) => void told.push(message);
   const connect = (connectionGeneration: number) =>
     act(async () =>
-      root.render(<MailPanel {...{ connectionGeneration, report }} registerFlush={() => {}} />),
+      root.render(
+        <MailPanel {...{ connectionGeneration }} report={() => {}} registerFlush={() => {}} />,
+      ),
     );
   await connect(1);
   const show = (folder: string) =>
@@ -59,19 +58,6 @@ test("a draft that is opened again at once has its latest words", async () => {
   expect(fieldValue("Message")).toBe("Dear Ada");
 });
 
-test("who sends a letter after its pairing has ended hears that it waits for the next one", async () => {
-  const { tamwick, connect } = await panel("drafts", {
-    drafts: [{ ...letter, to: "ada@example.com" }],
-  });
-  await open();
-  const view = { ...(await tamwick.request("mailView", { folder: "drafts" })), hasEnded: true };
-  tamwick.answer({ mailView: () => view, mailRefresh: () => view });
-  await connect(2);
-  await act(async () => button("Send…").click());
-  await act(async () => button("Confirm send").click());
-  expect(told.at(-1)).toMatch(/^Message queued\. Pair this computer again to send it\./);
-});
-
 test("who pairs next sees his whole inbox, and not what was looked for before him", async () => {
   const { connect } = await panel("archive", { items: [{ id: "ben", subject: "Holidays" }] });
   await fill({ "Search cached mail": "Weber" });
@@ -80,20 +66,9 @@ test("who pairs next sees his whole inbox, and not what was looked for before hi
   expect([fieldValue("Search cached mail"), rows().length]).toEqual(["", 1]);
 });
 
-test("a letter that waits stands in the outbox beside those that were sent, and says why", async () => {
-  const { show } = await panel("drafts", {
-    local: false,
-    status: "The mail store is full.",
-    drafts: [{ ...letter, queued: true }],
-    outbox: [{ id: "sent", subject: "The ice", state: "sent" }],
-  });
-  expect(rows()).toEqual([]);
-  expect(document.body.textContent).toContain("A message hasn’t left yet. The mail store is full.");
-  await show("outbox");
-  expect(rows().map(({ textContent }) => textContent)).toEqual([
-    "The lakeQueued for sending",
-    "The iceSent",
-  ]);
+test("a letter that waits stands in the drafts, and can only be read", async () => {
+  await panel("drafts", { local: false, drafts: [{ ...letter, queued: true }] });
+  expect(rows().map(({ textContent }) => textContent)).toEqual(["The lakeQueued for sending"]);
   await open();
   expect(document.querySelector("h2")!.textContent).toBe("Queued message");
 });

@@ -11,14 +11,12 @@ import type {
   MailPageView,
   MailView,
 } from "../../../core/model/mail";
-import { reasonToWait } from "../../../core/model/organizer";
 import type { Flush } from "../../editors/editor-props";
 import { failureMessage } from "../../failure-message";
 import { SearchField } from "../../look/search-field";
 import type { Report } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
 import { WorkSettingsDialog } from "../organizer/work-settings/work-settings-dialog";
-import { isSentFolder } from "./folder-kinds";
 import { MailComposer } from "./mail-composer";
 import { newMailDraft, replyTo } from "./mail-draft";
 import "./mail-panel.css";
@@ -33,6 +31,9 @@ type MailPanelProps = {
   registerFlush: (flush: Flush | null) => void;
 };
 
+const queuedMessage =
+  "Message queued. It will enter the server Outbox on the allowed network. Delivery status appears in Outbox.";
+
 export function MailPanel({ connectionGeneration, report, registerFlush }: MailPanelProps) {
   const [mailbox] = useState(() => new Mailbox(report));
   const { view, folder, search, opened, isChecking } = useSyncExternalStore(
@@ -42,8 +43,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
   const [letter, setLetter] = useState<MailDraftView | null>(null);
   const [areSettingsOpen, setSettingsOpen] = useState(false);
   const rows = useMemo(() => rowsIn(folder, view), [folder, view]);
-  const areSent = isSentFolder(folder);
-  const isAlone = view.local || view.hasEnded;
+  const areSent = folder === "sent";
 
   useEffect(() => mailbox.start(), [mailbox, connectionGeneration]);
 
@@ -58,8 +58,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
   }, [isChecking]);
 
   function openRow(row: MailRow) {
-    const own = view.drafts.find((draft) => draft === row);
-    if (own) setLetter(own);
+    if (folder === "drafts") setLetter(row as MailDraftView);
     else if (folder === "outbox")
       report([row.state, row.error].filter(Boolean).join(": "), row.error ? undefined : "news");
     else void mailbox.open(row);
@@ -70,10 +69,8 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
       const saved = await zezavavRequest("mailDraft", { value, queue });
       mailbox.showSaved(saved);
       if (queue) setLetter(null);
-      else report("Draft saved on this computer.", "news");
-      // Its pairing may have ended while it was written.
-      const shown = mailbox.reload();
-      if (queue) void shown.then(() => report(queuedMessage(mailbox.state.view), "news"));
+      report(queue ? queuedMessage : "Draft saved on this computer.", "news");
+      void mailbox.reload();
       return saved;
     } catch (failure) {
       report(failureMessage(failure));
@@ -96,7 +93,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
         <SearchField label="Search cached mail" value={search} onChange={mailbox.search} />
         <button
           type="button"
-          disabled={isChecking || (isAlone && !view.isLocked)}
+          disabled={isChecking || (view.local && !view.isLocked)}
           onClick={() => void mailbox.check()}
         >
           <RefreshCw size={18} aria-hidden="true" />
@@ -114,7 +111,6 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
           key={folder}
           rows={rows}
           areSent={areSent}
-          areOnTheirWay={folder === "outbox"}
           search={search}
           openedId={opened?.id}
           onOpen={openRow}
@@ -122,7 +118,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
           {folder !== "drafts" && folder !== "outbox" && (
             <MailPagination
               {...view.page}
-              isDisabled={isChecking || !!isAlone}
+              isDisabled={isChecking || view.local}
               onMore={() => void mailbox.check({ more: true })}
             />
           )}
@@ -156,27 +152,15 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
   );
 }
 
-/** A letter that was sent waits where people look for it, also before the server has it. */
 function rowsIn(folder: string, { drafts, outbox, items }: MailView): readonly MailRow[] {
-  if (folder === "drafts") return drafts.filter(({ queued }) => !queued);
-  if (folder === "outbox") return [...drafts.filter(({ queued }) => queued), ...outbox];
-  return items;
+  if (folder === "drafts") return drafts;
+  return folder === "outbox" ? outbox : items;
 }
 
-function queuedMessage({ hasEnded }: MailView): string {
-  if (hasEnded)
-    return "Message queued. Pair this computer again to send it. Until then it waits in Outbox.";
-  return "Message queued. It will enter the server Outbox on the allowed network. Delivery status appears in Outbox.";
-}
-
-function hintOf({ drafts, hasEnded, isLocked, local, status }: MailView): string {
+function hintOf({ isLocked, local }: MailView): string {
   if (isLocked)
     return "Your server’s mail is locked. “Check mail” asks you to unlock your credential store. Until then, drafts stay with this computer’s own.";
-  if (hasEnded)
-    return "The pairing for your mail has ended. Your messages stay here. Pair this computer again to send and receive.";
   if (local) return "Local drafts. Pair your server to read and send mail.";
-  const reason = reasonToWait(status);
-  if (reason && drafts.some(({ queued }) => queued)) return `A message hasn’t left yet. ${reason}`;
   return "Messages remain available while mail checks run in the background. Automatic sync follows your network preference.";
 }
 

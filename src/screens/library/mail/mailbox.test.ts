@@ -19,7 +19,7 @@ function later<Answer>(answer: (text: string) => Answer) {
 }
 
 const viewOf = (subject: string) =>
-  ({ items: [{ id: "a", subject }], folders: [] }) as unknown as MailView;
+  ({ items: [{ id: "a", subject }], folders: [], drafts: [] }) as unknown as MailView;
 const subjects = () => mailbox.state.view.items.map(({ subject }) => subject);
 const row = (id: string) => ({ id, subject: id });
 
@@ -100,40 +100,14 @@ test("a message opened while another one moves stays open", async () => {
   expect(mailbox.state.opened?.id).toBe("second");
 });
 
-test("a letter that comes back is told at once, and only once", async () => {
-  const letter = { id: "l", subject: "Lunch", queued: true };
-  const refusal = { id: "l", subject: "Lunch", error: "Nobody is called “ben”." };
-  const old = { id: "o", subject: "Old", error: "Too large." };
-  const view = { ...viewOf("a"), drafts: [letter], outbox: [old] } as unknown as MailView;
+test("a letter that comes back is told once after each start", async () => {
+  const drafts = [{ id: "l", subject: "Lunch", error: "Nobody is called “ben”." }];
+  const view = { ...viewOf("a"), drafts } as unknown as MailView;
   tamwick.answer({ mailView: () => view, mailRefresh: () => view });
-  mailbox.chooseFolder("outbox");
-  await vi.advanceTimersByTimeAsync(2_000);
-  Object.assign(view, { drafts: [{ ...letter, queued: false }], outbox: [refusal, old] });
-  await vi.advanceTimersByTimeAsync(2_000);
-  expect(mailbox.state.view.outbox).toContain(refusal);
-  await vi.advanceTimersByTimeAsync(120_000);
-  expect(reports).toEqual(["“Lunch” wasn’t sent: Nobody is called “ben”."]);
-});
-
-test("a letter that came back when nobody could read it is told at the next start", async () => {
-  const refusal = { id: "l", subject: "Lunch", error: "Too large.", isNews: true };
-  await answer(0, "kept");
-  const view = { ...viewOf("a"), outbox: [refusal] } as unknown as MailView;
-  tamwick.answer({ mailView: () => view, mailRefresh: () => view });
+  await vi.advanceTimersByTimeAsync(180_000);
+  const message = "“Lunch” wasn’t sent: Nobody is called “ben”.";
+  expect(reports).toEqual([message]);
   mailbox.start();
-  await vi.advanceTimersByTimeAsync(4_000);
-  expect(reports).toEqual(["“Lunch” wasn’t sent: Too large."]);
-  expect(tamwick.requests.map(({ command }) => command)).not.toContain("mailRefusalsRead");
-  await vi.advanceTimersByTimeAsync(1_000);
-  expect(tamwick.requests.at(-1)).toEqual({ command: "mailRefusalsRead", payload: { ids: ["l"] } });
-});
-
-test("a draft that another computer changes is seen at once", async () => {
-  const view = { ...viewOf("a"), drafts: [row("a")] } as unknown as MailView;
-  tamwick.answer({ mailView: () => ({ ...view }), mailRefresh: () => view });
-  mailbox.chooseFolder("drafts");
   await vi.advanceTimersByTimeAsync(0);
-  Object.assign(view, { drafts: [row("a"), row("b")] });
-  await vi.advanceTimersByTimeAsync(2_000);
-  expect(mailbox.state.view.drafts).toHaveLength(2);
+  expect(reports).toEqual([message, message]);
 });

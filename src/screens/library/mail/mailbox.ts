@@ -4,7 +4,7 @@
 import type { MailDraftView, MailMessage, MailSummary, MailView } from "../../../core/model/mail";
 import { mailFolderItems } from "../../../core/model/mail-folders";
 import { sameValue } from "../../../core/model/same-value";
-import { refusalText } from "../../../core/model/refusal-text";
+import { strangersLine } from "../../../core/model/text/strangers-text";
 import { failureMessage } from "../../failure-message";
 import { zezavavRequest } from "../../zezavav-request";
 
@@ -38,8 +38,6 @@ type MailFolderLoad = {
 };
 
 const timeBetweenChecks = 60_000; // ms
-const timeBetweenLooks = 2_000; // ms, at the user’s own letters
-const timeToRead = 5_000; // ms
 
 const emptyMailView: MailView = {
   autoImages: false,
@@ -65,8 +63,8 @@ export class Mailbox {
   readonly #listeners = new Set<() => void>();
   #load: MailFolderLoad | undefined;
   #timer: ReturnType<typeof setInterval> | undefined;
-  /** Letters that were not sent, as far as the user knows. */
-  #refused: ReadonlySet<string> | undefined;
+  /** Letters that came back, as far as the user knows. */
+  #refused: ReadonlySet<string> = new Set();
   #state = emptyMailbox;
 
   constructor(report: (message: string) => void) {
@@ -85,11 +83,9 @@ export class Mailbox {
   /** Begins anew, for the account that is current now. Gives the way to end it. */
   start(): () => void {
     this.#state = emptyMailbox;
-    this.#refused = undefined;
+    this.#refused = new Set();
     this.#show(this.#state.folder);
-    const looks = setInterval(() => this.#followLetters(), timeBetweenLooks);
     return () => {
-      clearInterval(looks);
       clearInterval(this.#timer);
       this.#load = undefined;
     };
@@ -155,31 +151,15 @@ export class Mailbox {
     if (load === this.#load) this.#set({ isChecking: load.refreshes.size > 0 });
   }
 
-  /**
-   * What becomes of letters that were just sent, and what other computers do with drafts, is seen
-   * at once. A check tells it, too.
-   */
-  #followLetters() {
-    const load = this.#load;
-    const { drafts = [] } = this.#state.view;
-    if (!load || load.refreshes.size > 0) return;
-    const { folder } = load;
-    if (folder !== "drafts" && !drafts.some(({ queued }) => queued)) return;
-    // Where that fails, the next look follows.
-    this.#answer(load, () => zezavavRequest("mailView", { folder })).catch(() => {});
-  }
-
-  /** Wherever the user is by now. */
-  #tellRefusals({ outbox = [] }: MailView) {
-    const refused = outbox.filter(({ error }) => error);
-    const known = this.#refused;
-    const news = refused.filter(({ id, isNews }) => (known ? !known.has(id) : isNews));
+  /** Wherever the user is by now, and after each start once more, until he opens the letter. */
+  #tellRefusals({ drafts }: MailView) {
+    const refused = drafts.filter(({ error }) => error);
+    const news = refused.filter(({ id }) => !this.#refused.has(id));
     this.#refused = new Set(refused.map(({ id }) => id));
-    if (news.length === 0) return;
-    this.#report(news.map(refusalText).join(" "));
-    const ids = news.map(({ id }) => id);
-    // Who closes the window sooner is told again, as after a failure.
-    setTimeout(() => zezavavRequest("mailRefusalsRead", { ids }).catch(() => {}), timeToRead);
+    const texts = news.map(({ subject, error }) => {
+      return `“${strangersLine(subject) || "(No subject)"}” wasn’t sent: ${strangersLine(error)}`;
+    });
+    if (texts.length > 0) this.#report(texts.join(" "));
   }
 
   /** A slow answer never takes the place of that to a later question. */

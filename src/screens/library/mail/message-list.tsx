@@ -14,8 +14,6 @@ type MessageListProps = {
   rows: readonly MailRow[];
   /** The user wrote them himself: it matters whom they went to. */
   areSent: boolean;
-  /** These, too, and he wants to know how far they are. */
-  areOnTheirWay: boolean;
   search: string;
   openedId: string | undefined;
   onOpen: (row: MailRow) => void;
@@ -29,7 +27,6 @@ const usualHeight = 79; // px
 export function MessageList({
   rows,
   areSent,
-  areOnTheirWay,
   openedId,
   onOpen,
   children,
@@ -49,8 +46,7 @@ export function MessageList({
             <Row
               key={row.id}
               row={row}
-              isOwn={areSent || areOnTheirWay}
-              state={areOnTheirWay ? stateOf(row) : ""}
+              isSent={areSent}
               isOpened={row.id === openedId}
               isEntry={row.id === entry}
               onOpen={onOpen}
@@ -68,19 +64,17 @@ export function MessageList({
 
 type RowProps = {
   row: MailRow;
-  isOwn: boolean;
-  state: string;
+  isSent: boolean;
   isOpened: boolean;
   isEntry: boolean;
   onOpen: (row: MailRow) => void;
 };
 
-function Row({ row, isOwn, state, isOpened, isEntry, onOpen }: RowProps) {
-  const recipients = [row.to_address, row.to, row.recipients];
-  const named = isOwn ? [...recipients, row.from_address] : [row.from_address, ...recipients];
+function Row({ row, isSent, isOpened, isEntry, onOpen }: RowProps) {
+  const named = [isSent && row.to_address, row.from_address, row.to, row.recipients];
   const people = named.map(strangersLine).find(Boolean);
   const problem = strangersLine(row.error);
-  const news = [state, timeText(row.created_at)].filter(Boolean).join(" · ");
+  const news = row.queued === true ? "Queued for sending" : timeText(row.created_at);
   return (
     <button
       type="button"
@@ -94,13 +88,6 @@ function Row({ row, isOwn, state, isOpened, isEntry, onOpen }: RowProps) {
       {problem ? <small className="problem">{problem}</small> : <small>{news}</small>}
     </button>
   );
-}
-
-/** As the server tells it. Those that it doesn't have yet wait here. */
-function stateOf({ queued, state }: MailRow): string {
-  if (queued === true) return "Queued for sending";
-  const told = strangersLine(state);
-  return told.charAt(0).toUpperCase() + told.slice(1);
 }
 
 function goToNeighbour(event: KeyboardEvent<HTMLElement>) {

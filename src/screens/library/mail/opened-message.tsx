@@ -9,7 +9,7 @@ import { failureMessage } from "../../failure-message";
 import { QuietPanel } from "../../look/quiet-panel";
 import type { Report } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
-import { isSpamFolder } from "./folder-kinds";
+import { isSpamFolder } from "./is-spam-folder";
 import { MailMessageHeader } from "./mail-message-header";
 import type { Mailbox } from "./mailbox";
 import { MailMessageFrame } from "./message/mail-message-frame";

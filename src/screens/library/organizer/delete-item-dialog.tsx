@@ -15,8 +15,7 @@ export function DeleteItemDialog({ kind, item, onClose, onDone }: DeleteItemDial
 
   async function remove() {
     if (isConnected) await zezavavRequest("deleteProviderTask", { id: item.id });
-    // What another computer has written since isn't deleted unseen.
-    else await zezavavRequest("organizerSave", { kind, value: item, shown: item, remove: true });
+    else await zezavavRequest("organizerSave", { kind, value: item, remove: true });
     await onDone();
   }
 

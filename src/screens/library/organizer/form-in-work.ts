@@ -3,17 +3,17 @@
 // one. The main process keeps them, too, should the application end.
 
 import { useEffect, useEffectEvent, useState } from "react";
-import type { FormInWork, FormKind, OrganizerKind } from "../../../core/model/organizer";
+import type { FormInWork, OrganizerKind } from "../../../core/model/organizer";
 import { TypingPause } from "../../typing-pause";
 import { zezavavRequest } from "../../zezavav-request";
 import { organizerKinds } from "./organizer-items";
 
-const inWork = new Map<FormKind, FormInWork>();
+const inWork = new Map<OrganizerKind, FormInWork>();
 const pause = new TypingPause(() => void tellAll());
 /** What the main process was told last. Never fails. */
 let lastTold: Promise<unknown> = Promise.resolve();
 
-export function formInWork(kind: FormKind): FormInWork | undefined {
+export function formInWork(kind: OrganizerKind): FormInWork | undefined {
   return inWork.get(kind);
 }
 
@@ -23,7 +23,7 @@ export function keepForm(form: FormInWork): void {
 }
 
 /** It was saved or given up. */
-export function forgetForm(kind: FormKind): void {
+export function forgetForm(kind: OrganizerKind): void {
   if (inWork.delete(kind)) void tell(kind);
 }
 
@@ -33,7 +33,7 @@ async function tellAll(): Promise<void> {
   await lastTold;
 }
 
-function tell(kind: FormKind): Promise<unknown> {
+function tell(kind: OrganizerKind): Promise<unknown> {
   const keep = () => zezavavRequest("organizerKeepForm", { kind, form: formInWork(kind) ?? null });
   // Where that fails, the words are still in the form, and closing the window asks about them.
   lastTold = lastTold.then(keep).catch(() => {});
@@ -41,7 +41,7 @@ function tell(kind: FormKind): Promise<unknown> {
 }
 
 /** The form that was being written when its dialog or the application went. */
-export async function keptForm(kind: FormKind): Promise<FormInWork | undefined> {
+async function keptForm(kind: OrganizerKind): Promise<FormInWork | undefined> {
   await lastTold;
   const ask = zezavavRequest("organizerKeptForm", { kind });
   const kept = await ask.catch(() => null); // what can't be read holds nobody up
@@ -73,7 +73,7 @@ type Field = HTMLInputElement | HTMLTextAreaElement | null;
 /** Before the window closes: only the user can say what becomes of the words. */
 export async function assertNoForm(): Promise<void> {
   await tellAll();
-  const kind = (Object.keys(organizerKinds) as OrganizerKind[]).find((kind) => inWork.has(kind));
+  const [kind] = inWork.keys();
   if (!kind) return;
   throw new Error(
     `The ${organizerKinds[kind].one} that you are writing isn’t saved yet. Save or cancel it before closing.`,

@@ -1,15 +1,15 @@
 // What the three kinds of items have in common, and where they differ.
 
 import { BookUser, CalendarDays, ListTodo, type LucideIcon } from "lucide-react";
-import { itemNames, type OrganizerItem, type OrganizerKind } from "../../../core/model/organizer";
+import type { OrganizerItem, OrganizerKind } from "../../../core/model/organizer";
 import { strangersLine, strangersText } from "../../../core/model/text/strangers-text";
 
 type KindWords = { one: string; icon: LucideIcon };
 
 export const organizerKinds: Record<OrganizerKind, KindWords> = {
-  contacts: { one: itemNames.contacts, icon: BookUser },
-  calendar: { one: itemNames.calendar, icon: CalendarDays },
-  tasks: { one: itemNames.tasks, icon: ListTodo },
+  contacts: { one: "contact", icon: BookUser },
+  calendar: { one: "event", icon: CalendarDays },
+  tasks: { one: "task", icon: ListTodo },
 };
 
 /** The fields of a new item. It gets its id when it is saved. */

@@ -37,7 +37,6 @@ async function panel(
     organizerKeptForm: () => kept,
     organizerKeepForm: () => {},
     organizerSync: () => ({ synced: true }),
-    organizerSendLocal: () => ({ synced: true }),
     organizerResolve: () => true,
     deleteProviderTask: () => {},
   });
@@ -331,57 +330,19 @@ test("the search finds what people see in any field, but not the fields' names",
   expect(titles()).toEqual([]);
 });
 
-test.each([
-  ["Changed on another device: Ada", "Keep a separate copy", { updated_at: "1" }],
-  ["Deleted on another device: Ada", "Keep it", {}],
-])("%s: the user decides, and the server hears of it at once", async (notice, button, more) => {
-  const value = { id: "a", name: "Ada", ...more };
+test("the user decides about what another device has changed, and the server hears of it at once", async () => {
+  const value = { id: "a", name: "Ada" };
+  const error = "This item was changed.";
   const conflict = { operationId: "o", kind: "contacts", id: "a", action: "save", value } as const;
-  const { text, sent } = await panel("contacts", [value], {
-    conflicts: [{ ...conflict, cause: "changed", error: "This item was changed." }],
-  });
-  expect(text()).toContain(notice);
-  await press(button);
-  expect(sent("organizerResolve")).toEqual([{ operationIds: ["o"], choice: "copy" }]);
-  expect(sent("organizerSync")).toHaveLength(1);
-});
-
-test("what no account has is sent at once, when the user says so", async () => {
-  const { text, sent } = await panel("contacts", [], { beside: 12 });
-  expect(text()).toContain("Only in your Tamwick folder: 12 contacts");
-  await press("Send all");
-  expect(sent("organizerSendLocal")).toEqual([{ kind: "contacts" }]);
-});
-
-test("what many conflicts have in common is decided in one notice, with one request", async () => {
-  const conflicts = ["Ada", "Ben", "Cem"].map((name, at) => {
-    const value = { id: name, name, ...(at === 2 && { updated_at: "1" }) };
-    const error = "Your server has another one.";
-    const held = { kind: "contacts", action: "save", cause: "held" } as const;
-    return { ...held, operationId: name, id: name, value, error };
-  });
-  const { text, sent } = await panel("contacts", [], { conflicts });
-  expect(text()).toContain("Not on your server: 2 contacts");
-  expect(text()).toContain("Not sent yet: Cem");
-  await press("Delete all");
-  expect(sent("organizerResolve")).toEqual([]);
-  await press("Delete");
-  expect(sent("organizerResolve")).toEqual([{ operationIds: ["Ada", "Ben"], choice: "server" }]);
-  await press("Send all");
-  expect(sent("organizerResolve")[1]).toEqual({ operationIds: ["Ada", "Ben"], choice: "send" });
-});
-
-test("what the server refused is opened again, to be corrected", async () => {
-  const value = { id: "a", name: "Ada", phone: "two" };
-  const conflict = { operationId: "o", kind: "contacts", id: "a", action: "save", value } as const;
-  const { text, sent } = await panel("contacts", [value], {
-    conflicts: [{ ...conflict, error: "No phone of this kind.", cause: "refused" }],
-  });
-  expect(text()).toContain("Not accepted by your server: AdaNo phone of this kind.");
-  await press("Correct it");
-  await fill({ Phone: "2" });
-  await press("Save");
-  expect(sent("organizerSave")).toMatchObject([{ value: { id: "a", phone: "2" }, shown: value }]);
+  const { text, sent } = await panel("contacts", [value], { conflicts: [{ ...conflict, error }] });
+  expect(text()).toContain("Changed on another device: Ada");
+  await press("Keep a separate copy");
+  await press("Use server version");
+  expect(sent("organizerResolve")).toEqual([
+    { operationId: "o", choice: "copy" },
+    { operationId: "o", choice: "server" },
+  ]);
+  expect(sent("organizerSync")).toHaveLength(2);
 });
 
 test("exactly what was previewed is deleted, and a failure leads back to the choices", async () => {
@@ -415,7 +376,6 @@ test("exactly what was previewed is deleted, and a failure leads back to the cho
 test.each<[Partial<OrganizerView>, string]>([
   [{ local: true, status: "Up to date." }, "Saved locally"],
   [{ pending: 2, status: "Up to date." }, "2 changes saved offline, waiting to sync."],
-  [{ pending: 2, status: "Nobody answers." }, "waiting to sync. Nobody answers."],
   [{ status: "Waiting for your home network." }, "Waiting for your home network."],
   [{}, "Protected offline cache."],
 ])("%j reads “%s”", async (view, words) => {

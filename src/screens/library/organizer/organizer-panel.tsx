@@ -3,13 +3,7 @@
 
 import { CalendarX2, MapPinHouse, Plus, RefreshCw } from "lucide-react";
 import { useEffect, useEffectEvent, useMemo, useRef, useState, type ComponentProps } from "react";
-import {
-  reasonToWait,
-  type ConflictChoice,
-  type OrganizerConflict,
-  type OrganizerItem,
-  type OrganizerView,
-} from "../../../core/model/organizer";
+import type { ConflictChoice, OrganizerItem, OrganizerView } from "../../../core/model/organizer";
 import type { HostedScreens } from "../../editors/app/work-area/hosted-screens";
 import { attempt } from "../../attempt";
 import { SearchField } from "../../look/search-field";
@@ -17,7 +11,7 @@ import { zezavavRequest } from "../../zezavav-request";
 import { useKeptPlace } from "../files/keep-place";
 import { CalendarDeleteDialog } from "./calendar/calendar-delete-dialog";
 import { CalendarView } from "./calendar/calendar-view";
-import { ConflictNotices, LocalItemsNotice } from "./conflict-notices";
+import { ConflictNotices } from "./conflict-notices";
 import { DeleteItemDialog } from "./delete-item-dialog";
 import { findItems, sortItems } from "./find-items";
 import { assertNoForm, forgetForm, formInWork, useKeptForm } from "./form-in-work";
@@ -67,16 +61,15 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
   }
 
   // A new account is empty until its first sync.
-  const isNew = view && !view.local && !view.hasEnded && view.updated === null;
+  const isNew = view && !view.local && view.updated === null;
   const syncNew = useEffectEvent(() => void sync());
   useEffect(() => {
     if (isNew) syncNew();
   }, [isNew]);
 
-  const resolve = (conflicts: readonly OrganizerConflict[], choice: ConflictChoice) =>
+  const resolve = (operationId: string, choice: ConflictChoice) =>
     sync(async () => {
-      const operationIds = conflicts.map(({ operationId }) => operationId);
-      await zezavavRequest("organizerResolve", { operationIds, choice });
+      await zezavavRequest("organizerResolve", { operationId, choice });
       void reload(); // the notice goes at once, even if the server takes its time
       await zezavavRequest("organizerSync");
     });
@@ -145,7 +138,7 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
         <SearchField label={`Search ${kind}`} value={search} onChange={setSearch} />
         <button
           type="button"
-          disabled={isSyncing || ((view?.local || view?.hasEnded) && !view.isLocked)}
+          disabled={isSyncing || (view?.local && !view.isLocked)}
           onClick={() => void sync()}
         >
           <RefreshCw size={18} aria-hidden="true" />
@@ -157,19 +150,9 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
       </p>
       {view && (
         <ConflictNotices
-          kind={kind}
           conflicts={view.conflicts}
           isBusy={isSyncing}
-          onEdit={({ value }) => open(value)}
-          onResolve={(conflicts, choice) => void resolve(conflicts, choice)}
-        />
-      )}
-      {!!view?.beside && !view.hasEnded && (
-        <LocalItemsNotice
-          kind={kind}
-          count={view.beside}
-          isBusy={isSyncing}
-          onSend={() => void sync(() => zezavavRequest("organizerSendLocal", { kind }))}
+          onResolve={(operationId, choice) => void resolve(operationId, choice)}
         />
       )}
       {view && kind === "calendar" && (
@@ -183,13 +166,10 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
   );
 }
 
-function statusOf({ hasEnded, isLocked, local, pending, status }: OrganizerView): string {
+function statusOf({ isLocked, local, pending, status }: OrganizerView): string {
   if (isLocked)
     return "Your server’s organizer is locked. “Sync now” asks you to unlock your credential store. Until then, what you add stays in this computer’s own organizer.";
-  if (hasEnded)
-    return "The pairing for your organizer has ended. Everything stays here. Pair this computer again to keep it in step.";
   if (local) return "Saved locally in your Tamwick folder. Pair a server to use its organizer.";
-  if (pending > 0)
-    return `${pending} changes saved offline, waiting to sync. ${reasonToWait(status)}`.trim();
+  if (pending > 0) return `${pending} changes saved offline, waiting to sync.`;
   return status || "Protected offline cache. Automatic sync follows your network preference.";
 }

@@ -1,8 +1,8 @@
-// Plays a day at two computers of one account at random: people plan, edit, delete and write
-// while the connection comes and goes, the server refuses things or returns from a backup,
+// Plays a day at two computers at random, which have one account or share only their files: people
+// plan, edit, delete and write while the connection comes and goes, the server refuses things,
 // computers are killed, and pairings end and are made again.
-// Then looks whether whatever somebody typed and nobody deleted is on everybody's screen, once,
-// whether each letter was sent once or says what keeps it, and whether all agree with the server.
+// Then looks whether whatever somebody typed and nobody deleted is on everybody's screen, whether
+// each letter was sent once or says what keeps it, and whether all agree.
 
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -19,9 +19,9 @@ import { OrganizerComputer } from "./organizer-computer";
 
 type OfficeOptions = {
   steps: number;
-  /** The day begins with file sync alone, and each is paired with all of the server later. */
-  isPairedLate?: boolean;
-  /** Nothing breaks: no connection, no computer, no pairing, and the server loses nothing. */
+  /** Without an account: only the files of the two are in sync. */
+  sharesFiles?: boolean;
+  /** Nothing breaks: no connection, no computer, and no pairing. */
   isQuiet?: boolean;
   /** Told of each thing that happens. */
   onStep?: (step: string) => void;
@@ -48,15 +48,15 @@ const times = { start_time: "2026-05-01T10:00:00Z", end_time: "2026-05-01T11:00:
 export async function playOffice(
   server: TestServer,
   seed: number,
-  { steps, isPairedLate = false, isQuiet = false, onStep = () => {} }: OfficeOptions,
+  { steps, sharesFiles = false, isQuiet = false, onStep = () => {} }: OfficeOptions,
 ): Promise<void> {
   const random = randomNumbers(seed);
   const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!;
   const disk = mkdtempSync(path.join(tmpdir(), "tamwick-office-"));
   const people = ["Ada", "Ben"].map((name) => ({
     name,
-    computer: new OrganizerComputer(server, path.join(disk, name), { isPaired: !isPairedLate }),
-    files: isPairedLate ? new Computer(server, path.join(disk, name)) : undefined,
+    computer: new OrganizerComputer(server, path.join(disk, name), { isPaired: !sharesFiles }),
+    files: sharesFiles ? new Computer(server, path.join(disk, name)) : undefined,
     /** What he was told is saved: marks that he added to items, and to letters. */
     marks: new Set<string>(),
     letters: new Set<string>(),
@@ -64,8 +64,6 @@ export async function playOffice(
   type Person = (typeof people)[number];
   /** Whoever wrote them. */
   const deleted = new Set<string>();
-  let returnServer: (() => void) | undefined;
-  let hasReturned = false;
   const faults: { lift(): void }[] = [];
   let made = 0;
 
@@ -118,71 +116,37 @@ export async function playOffice(
     const { store } = computer;
     const mark = `<${++made}>`;
     const to = random() < 0.2 ? "nobody" : "ada@example.com";
-    const begun = (await store.mailView()).drafts.filter(({ queued, error }) => !queued && !error);
+    const isOwn = ({ body }: { body: string }) => letters.has(marksOf({ body })[0]!);
+    const begun = (await store.mailView()).drafts.filter(
+      (draft) => !draft.queued && !draft.error && isOwn(draft),
+    );
     const shown = random() < 0.5 && begun.length > 0 ? pick(begun) : undefined;
     const letter = { to, subject: "Lunch", body: `${shown?.body ?? "Hello"} ${mark}` };
     if (random() < 0.2) await sync(person).catch(() => {}); // while he writes
-    const saved = await store.draft({ ...(shown && { id: shown.id, shown }), ...letter });
+    const { id } = await store.draft({ ...(shown && { id: shown.id }), ...letter });
     letters.add(mark);
-    if (random() < 0.5) return `writes ${letter.body}`;
-    await store.draft({ id: saved.id, shown: saved, ...letter }, { queue: true });
+    if (sharesFiles || random() < 0.5) return `writes ${letter.body}`;
+    await store.draft({ id, ...letter }, { queue: true });
     return `sends ${letter.body} to ${to}`;
   }
 
   /** The server does, for a reason of its own, or the person at the computer. */
   async function endPairing({ computer }: Person): Promise<string> {
-    const { deviceId } = computer;
-    if (!deviceId) return pairAgain(computer);
     if (isQuiet) return "has a pairing";
-    if (random() < 0.5) server.pairing.disconnect(deviceId);
+    if (random() < 0.5) server.pairing.disconnect(computer.deviceId!);
     if (random() < 0.3) await computer.store.sync().catch(() => {}); // which still finds it
-    computer.pair(random() < 0.3);
-    if (isPairedLate && !computer.deviceId && random() < 0.5) computer.store.leaveAccount();
-    return `loses the pairing${computer.deviceId ? ", and has another one" : ""}`;
+    await pairAgain(computer);
+    return "pairs again";
   }
 
-  async function pairAgain(computer: OrganizerComputer): Promise<string> {
+  async function pairAgain(computer: OrganizerComputer) {
     computer.pair();
-    const isAsked = random() < 0.7;
-    if (isAsked) await computer.store.sendHeldWork();
-    return `pairs again${isAsked ? ", and agrees to what has waited" : ""}`;
-  }
-
-  /** "Send all", for all that stands beside the account. Meanwhile, he goes on. */
-  async function sendAll(person: Person): Promise<string> {
-    const sending = person.computer.store.sendLocalItems();
-    const planning = plan(person);
-    await Promise.allSettled([sending, planning]);
-    await sending;
-    return `sends all that only his folder has, and meanwhile ${await planning}`;
-  }
-
-  function backUpOrReturn(): string {
-    if (returnServer) {
-      returnServer();
-      returnServer = undefined;
-      hasReturned = true;
-      return "the server returns from its backup";
-    }
-    returnServer = server.organizer.backup();
-    return "the server makes a backup";
+    await computer.store.takeOverUnsentWork();
   }
 
   async function act(person: Person) {
-    const action = pick([
-      plan,
-      plan,
-      plan,
-      plan,
-      write,
-      write,
-      sync,
-      sync,
-      sync,
-      endPairing,
-      sendAll,
-      planOrEndSeries,
-    ]);
+    const always = [plan, plan, plan, plan, write, write, sync, sync, sync];
+    const action = pick(sharesFiles ? always : [...always, endPairing, planOrEndSeries]);
     const acting = action(person).catch((error: Error) => `fails: ${error.message}`);
     if (!isQuiet && random() < 0.15) {
       // Killed in the middle of it.
@@ -213,59 +177,39 @@ export async function playOffice(
     for (let step = 0; step < steps; step += 1) {
       if (random() < 0.2) await Promise.all(people.map(act));
       else await act(pick(people));
-      if (isQuiet) {
-        await assertUnasked();
-        continue;
-      }
-      if (random() < 0.05) onStep(backUpOrReturn());
-      if (random() > 0.2) continue;
+      if (isQuiet || sharesFiles || random() > 0.2) continue;
       const fault: Fault = { ...pick(troubles), on: pick(routes), when: isNews };
       faults.push(server.inject(fault));
       onStep(`fault: ${JSON.stringify(fault)}`);
     }
     for (const fault of faults) fault.lift();
-    for (const { computer } of people) {
-      if (!computer.deviceId) computer.pair();
-      await computer.store.sendHeldWork();
-    }
+    // Nobody may have agreed to the last pairing before his computer was killed.
+    if (!sharesFiles) for (const { computer } of people) await pairAgain(computer);
     await meet();
     await decide();
     await assertKept();
-    for (const { computer } of people) await computer.store.sendLocalItems();
-    await meet();
-    await decide();
-    await assertKept();
-    await assertSent();
     await assertAgreement();
-    if (isQuiet) await assertSettled();
+    await assertSent();
+    if (isQuiet && !sharesFiles) await assertSettled();
   } finally {
     for (const { computer } of people) await computer.store.close();
     rmSync(disk, { recursive: true });
   }
 
-  /** Nobody has to decide about something that he has sent already, or that somebody has deleted. */
-  async function assertUnasked() {
-    for (const { name, computer } of people)
-      for (const kind of organizerKinds)
-        for (const { cause, value } of (await computer.store.view(kind)).conflicts)
-          if (cause === "held") throw new Error(`${name} is asked about ${JSON.stringify(value)}.`);
-  }
-
   async function meet() {
-    const rounds = isPairedLate ? [1, 2, 3, 4] : [1, 2];
+    const rounds = sharesFiles ? [1, 2, 3, 4] : [1, 2];
     for (const person of rounds.flatMap(() => people))
       onStep(`${person.name} ${await sync(person)}`);
   }
 
-  /** Everybody keeps what his server hasn't. One's answer may be a question to the other. */
+  /** Everybody keeps what the server hasn't. One's answer may be a question to the other. */
   async function decide() {
     for (const { computer } of [...people, ...people]) {
       for (const kind of organizerKinds)
-        for (const { operationId, cause, value } of (await computer.store.view(kind)).conflicts) {
+        for (const { operationId, value } of (await computer.store.view(kind)).conflicts) {
           const there = marksOf(server.organizer.items(kind));
           const isThere = marksOf(value).every((mark) => there.includes(mark));
-          const choice = isThere ? "server" : cause === "held" ? "send" : "copy";
-          await computer.store.resolve([operationId], choice);
+          await computer.store.resolve(operationId, isThere ? "server" : "copy");
         }
       await computer.store.sync();
     }
@@ -286,8 +230,7 @@ export async function playOffice(
       if (lost) throw new Error(`${lost} isn't on the screen of ${name}.`);
       const labels = items.map(({ name, title }) => name ?? title);
       const double = labels.find((label, at) => labels.indexOf(label) !== at);
-      // A server that has lost one version takes the other for it, too.
-      if (double && !hasReturned)
+      if (double)
         throw new Error(`${JSON.stringify(double)} is there twice on the screen of ${name}.`);
     }
   }
@@ -328,13 +271,17 @@ export async function playOffice(
   }
 
   async function assertAgreement() {
-    for (const kind of organizerKinds)
+    const [first] = people as [Person];
+    for (const kind of organizerKinds) {
+      const there = sharesFiles
+        ? (await first.computer.store.view(kind)).items
+        : server.organizer.items(kind);
       for (const { name, computer } of people) {
         const { items, conflicts, pending } = await computer.store.view(kind);
-        const [here, there] = [items, server.organizer.items(kind)].map(inOrder);
-        if (here !== there || conflicts.length || pending)
-          throw new Error(`${name} has other ${kind} than the server:\n${here}\n${there}`);
+        if (inOrder(items) !== inOrder(there) || conflicts.length || pending)
+          throw new Error(`${name} has other ${kind}:\n${inOrder(items)}\n${inOrder(there)}`);
       }
+    }
   }
 }
 

@@ -41,8 +41,7 @@ function type(caption: string, text: string) {
   act(() => void input.dispatchEvent(new Event("input", { bubbles: true })));
 }
 
-const commands = () =>
-  tamwick.requests.map(({ command }) => command).filter((command) => command !== "organizerView");
+const commands = () => tamwick.requests.map(({ command }) => command);
 
 test("pairing saves the address first, and sends no code when that fails", async () => {
   tamwick.answer({

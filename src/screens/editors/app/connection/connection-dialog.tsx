@@ -16,7 +16,6 @@ import { PairingAccessNotice } from "./pairing-access-notice";
 import { SyncFolderChoices } from "./sync-folder-choices";
 import { SyncReport } from "./sync-report";
 import { useConnectionDraft } from "./use-connection-draft";
-import { useEndedAccount } from "./use-ended-account";
 
 const settingNames = [
   "origin",
@@ -40,7 +39,6 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
   const [code, setCode] = useState("");
   const { isBusy, refusal, run } = useDialogWork();
   const report = useContext(WindowReport);
-  const hasEnded = useEndedAccount(connection.generation);
 
   const alert = useRef<HTMLParagraphElement>(null);
   useEffect(() => void alert.current?.scrollIntoView({ block: "nearest" }), [refusal]);
@@ -171,7 +169,7 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
       <div className="dialog-actions">
         <button
           type="button"
-          disabled={isBusy || !(connection.paired || hasEnded)}
+          disabled={isBusy || !connection.paired}
           onClick={() => act(() => zezavavRequest("disconnect"))}
         >
           Remove local pairing
