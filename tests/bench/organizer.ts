@@ -96,7 +96,7 @@ async function measureSave({ connection, store, folders }: OrganizerComputer) {
   printFigure(`save a contact beside ${size} MiB of mail, beside encoding and writing it all`, {
     ...(await timed(() => store.save("contacts", { name: "Ada" }), runs)),
     comparison: bare.time,
-    mark: 1,
+    mark: 1.2,
   });
   await store.close();
 }

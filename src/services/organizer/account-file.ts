@@ -2,7 +2,6 @@
 // leaves neither memory nor file changed.
 
 import path from "node:path";
-import { setImmediate as othersTurn } from "node:timers/promises";
 import { entryAt } from "../../core/files/entry-at";
 import { explained } from "../../core/files/explained";
 import { isSameFile, readRegularFile, type FileStamp } from "../../core/files/read-regular-file";
@@ -63,9 +62,7 @@ export class AccountFile {
     if (!stamp?.isFile() || stamp.size > largestFile)
       throw new Error("The organizer cache is invalid. Your files are preserved.");
     const bytes = readRegularFile(this.path, { maxBytes: largestFile, expected: stamp });
-    const text = await this.#vault.unseal(bytes);
-    await othersTurn(); // each step may take its time with a full cache
-    this.#cache = await cacheOf(text);
+    this.#cache = cacheOf(await this.#vault.unseal(bytes));
     this.#stamp = stamp;
   }
 
@@ -93,9 +90,7 @@ export class AccountFile {
   /** Answers false, with nothing written, when the file was replaced meanwhile. */
   async #write(cache: OrganizerCache, guard: Guard): Promise<boolean> {
     const basis = this.#stamp;
-    const { kept, text } = await fittingText(cache);
-    await othersTurn();
-    guard();
+    const { kept, text } = fittingText(cache);
     const bytes = await this.#vault.seal(text);
     guard();
     try {

@@ -35,7 +35,7 @@ test("each pairing begins empty, and without one the computer's own organizer is
 
 test("what sync brings while a change is written stays, also when a screen has read it by then", async () => {
   const place = path.join(scratchFolder(), "Local.json");
-  const brought = await cacheText({ ...emptyCache, contacts: [{ id: "ben", name: "Ben" }] });
+  const brought = cacheText({ ...emptyCache, contacts: [{ id: "ben", name: "Ben" }] });
   let bring = async () => {
     writeFileSync(place, brought);
     await file.read();

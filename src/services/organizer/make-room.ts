@@ -1,25 +1,21 @@
 // A full cache still takes what only this computer has: for its sake, mail that the server
 // can give again goes first.
 
-import { setImmediate as othersTurn } from "node:timers/promises";
 import type { MailMessage, MailSummary } from "../../core/model/mail";
-import { cacheText, recordText } from "./cache-text";
+import { cacheText } from "./cache-text";
 import type { OrganizerCache } from "./organizer-cache";
 
 const largestCache = 24 * 1024 * 1024; // bytes of its text
 const firstPage = 200; // summaries
 
 /** The cache, if need be with less mail, and its text. */
-export async function fittingText(
-  cache: OrganizerCache,
-): Promise<{ kept: OrganizerCache; text: Buffer }> {
-  const text = await cacheText(cache);
-  await othersTurn(); // with a full cache, each of these steps takes its time
+export function fittingText(cache: OrganizerCache): { kept: OrganizerCache; text: Buffer } {
+  const text = cacheText(cache);
   const excess = text.length - largestCache;
   if (excess <= 0) return { kept: cache, text };
 
   const kept = withLessMail(cache, excess);
-  const shorter = await cacheText(kept);
+  const shorter = cacheText(kept);
   if (shorter.length > largestCache)
     throw new Error(
       "The protected organizer cache is full. Remove old cached mail before adding more.",
@@ -49,5 +45,5 @@ function withLessMail(cache: OrganizerCache, excess: number): OrganizerCache {
 }
 
 function sizeOf(record: object): number {
-  return Buffer.byteLength(recordText(record));
+  return Buffer.byteLength(JSON.stringify(record));
 }

@@ -1,6 +1,6 @@
 // What is kept of one account, so that people plan, read and write without a connection.
 // It never changes in place: a change gives a new cache that shares what stayed, so an
-// earlier one is always there to go back to, and what is encoded once stays encoded.
+// earlier one is always there to go back to.
 
 import type {
   MailDraftView,

@@ -4,18 +4,13 @@ import type { LibraryRefusal } from "../transport/media-json";
 export class Steps {
   readonly #failures: unknown[] = [];
 
-  async attempt<Result>(step: () => Promise<Result>): Promise<Result | undefined> {
+  async attempt(step: () => Promise<void>): Promise<void> {
     try {
-      return await step();
+      await step();
     } catch (error) {
       if (endsRun(error)) throw error;
-      this.failed(error);
-      return undefined;
+      this.#failures.push(error);
     }
-  }
-
-  failed(error: unknown): void {
-    this.#failures.push(error);
   }
 
   /** Throws what failed first. */
