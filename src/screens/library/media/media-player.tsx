@@ -119,7 +119,7 @@ export function MediaPlayer(props: MediaPlayerProps) {
         <ServerMediaBrowser
           key={`${kind} ${connectionGeneration}`}
           kind={kind}
-          beforeQueue={player.expectQueue}
+          beforeQueue={() => void player.keepPlace()}
           onQueue={playQueue}
           report={report}
         />

@@ -323,24 +323,6 @@ test("a film and a song are not heard at once, also when the film has its own wi
   expect(asked("videoPopout")).toMatchObject([{ time: 30, playing: false, activate: false }]);
 });
 
-test("a queue that comes late replaces no song that was chosen meanwhile", async () => {
-  use("music");
-  const [old, chosen, late] = ["old", "chosen", "late"].map((id) => row(id));
-  player.playQueue([old!, chosen!]);
-  player.expectQueue();
-  player.select("chosen", true);
-  player.playQueue([late!]);
-  expect(player.state).toMatchObject({
-    selected: "chosen",
-    queue: [{ id: "chosen" }, { id: "late" }],
-  });
-  player.expectQueue();
-  player.playQueue([old!]);
-  expect(player.state).toMatchObject({ selected: "old", queue: [{ id: "old" }] });
-  player.playQueue([old!, chosen!]); // the old one had begun by itself
-  expect(player.state.selected).toBe("chosen");
-});
-
 test("a song that was chosen again to reload it is the one that is selected", async () => {
   use("music");
   player.playQueue([row("a"), row("b")]);

@@ -64,10 +64,6 @@ export class Player {
   readonly #passedOver = new Set<string>();
   /** In seconds, as the window last told it. */
   #timeInWindow = 0;
-  /** Raised when the user chooses a title. */
-  #choices = 0;
-  /** How many there were when the server was asked for a queue. */
-  #choicesBefore = 0;
   /** The latest film on its way to the window. */
   #move: object | undefined;
   #state: PlayerState = {
@@ -129,7 +125,6 @@ export class Player {
   }
 
   select(id: string, plays: boolean): void {
-    this.#choices += 1;
     this.#messages.report("");
     const { isInWindow, selected } = this.#state;
     // One that broke off there goes on, too.
@@ -198,23 +193,9 @@ export class Player {
     this.#choose(queue[0]?.id ?? null);
   }
 
-  /** The server is asked for a queue, and what plays is about to leave its own. */
-  readonly expectQueue = (): void => {
-    this.#choicesBefore = this.#choices;
-    void this.keepPlace();
-  };
-
-  /**
-   * Of the server. The first title goes on where it was left. Where the user has chosen another
-   * one meanwhile, that plays on, and these follow.
-   */
+  /** Of the server. The first title goes on where it was left. */
   playQueue(queue: QueueRow[]): void {
-    const chosen = this.#choices > this.#choicesBefore ? this.#selectedRow() : undefined;
-    if (chosen)
-      return this.#set({ queue: [chosen, ...queue.filter(({ id }) => id !== chosen.id)] });
-    // The old queue may have gone on by itself meanwhile, and that title stands in front.
-    const isOld = ({ id }: QueueRow) => this.#state.queue.some((row) => row.id === id);
-    const first = queue.find((row) => !isOld(row));
+    const [first] = queue;
     this.#resumeAt = first?.position ? { id: first.id, time: first.position } : undefined;
     this.#set({ queue });
     this.#choose(first?.id ?? null, true);

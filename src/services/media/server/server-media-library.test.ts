@@ -157,29 +157,6 @@ test("a queue that is replaced while its ticket is on the way gives it back", as
   expect(server.requests("DELETE /api/native/zezavav/video/ticket/:ticket")).toHaveLength(1);
 });
 
-test.each(["music", "video"] as const)(
-  "what is chosen while a playlist is on its way plays on (%s)",
-  async (kind) => {
-    const { get, library, media, queueAll, server } = await serverMedia();
-    const titles = ["a", "b", "c"].map((id) =>
-      kind === "music" ? media.addSong({ id }) : media.addFilm({ id }),
-    );
-    const playlist = media.addPlaylist(kind, "Evening", [titles[2]]);
-    const [first, second] = await queueAll(kind);
-    await library.prepare(first.id);
-    server.inject({
-      kind: "meanwhile",
-      on: `GET /api/native/zezavav/${kind === "music" ? "music/playlists" : "video/catalog"}`,
-      run: () => (kind === "music" ? library.prepare(second.id) : library.videoOffer(second.id)),
-    });
-    const queue = await library.playlistQueue(kind, playlist.id);
-    expect(queue.map(({ name }) => name)).toEqual(["b", "c"]);
-    expect(queue[0].id).toBe(second.id);
-    expect((await get(second.url)).status).toBe(200);
-    expect((await get(first.url)).status).toBe(404);
-  },
-);
-
 test("the server hears how far a film is, every five seconds and at each turn", async () => {
   const { library, media, queueAll } = await serverMedia();
   const item = media.addFilm({ duration: 600 });

@@ -52,14 +52,10 @@ export class ServerMediaLibrary implements Library {
   playlistSet: Library["playlistSet"] = (kind, id, playlist, included, options) =>
     this.#now().setMembership(kind, id, playlist, included, options);
 
-  /** What was chosen while the playlist was on its way plays on, and the playlist follows it. */
   async playlistQueue(kind: MediaKind, id: string): Promise<QueueRow[]> {
-    const before = this.#preparation.chosen(kind);
     const rows = await this.#now().playlistRows(kind, id);
     assertChoice(rows.map((row) => row.id));
-    const chosen = this.#preparation.chosen(kind);
-    const isNews = chosen && chosen !== before && this.#isQueued(chosen);
-    return this.#replaceQueue(kind, [...(isNews ? [chosen] : []), ...this.#grantsFor(rows)]);
+    return this.#replaceQueue(kind, rows);
   }
 
   queue(kind: MediaKind, ids: string[]): QueueRow[] {
@@ -71,7 +67,7 @@ export class ServerMediaLibrary implements Library {
       if (!row) throw new Error("Refresh the library before playing this item.");
       return row;
     });
-    return this.#replaceQueue(kind, this.#grantsFor(rows));
+    return this.#replaceQueue(kind, rows);
   }
 
   list(kind: MediaKind): QueueRow[] {
@@ -149,12 +145,9 @@ export class ServerMediaLibrary implements Library {
     return this.#catalog;
   }
 
-  #grantsFor(rows: MediaRow[]): PlaybackGrant[] {
-    return rows.map((row) => newGrant(row, this.generation));
-  }
-
-  #replaceQueue(kind: MediaKind, queue: PlaybackGrant[]): QueueRow[] {
-    const left = (this.#queues[kind] ?? []).filter((grant) => !queue.includes(grant));
+  #replaceQueue(kind: MediaKind, rows: MediaRow[]): QueueRow[] {
+    const queue = rows.map((row) => newGrant(row, this.generation));
+    const left = this.#queues[kind] ?? [];
     for (const grant of left) this.#grants.delete(grant.key);
     for (const grant of left) void this.#preparation.destroyGrant(grant);
     for (const grant of queue) this.#grants.set(grant.key, grant);

@@ -64,11 +64,6 @@ export class StreamPreparation {
     }
   }
 
-  /** The title that somebody wanted last. */
-  chosen(kind: MediaKind): PlaybackGrant | undefined {
-    return this.#latest.get(kind);
-  }
-
   /** Somebody wants to play it now, and nothing else of its kind. */
   choose(grant: PlaybackGrant): void {
     this.#latest.set(grant.row.kind, grant);
