@@ -19,7 +19,7 @@ export function sizeText(bytes: number): string {
   return sizeIn(units[power - 1]!, bytes);
 }
 
-/** Also of large files, so that they can be compared at a glance. */
-export const kilobytes = (bytes: number) => (bytes < 1024 ? sizeText(bytes) : sizeIn("KB", bytes));
+/** Also of small and large files, so that they can be compared at a glance. */
+export const kilobytes = (bytes: number) => sizeIn("KB", bytes);
 
 export const photoSize = (bytes: number) => sizeIn(bytes < 1024 ** 2 ? "KB" : "MB", bytes);
