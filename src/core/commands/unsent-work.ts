@@ -5,8 +5,7 @@ import type { Zezavav } from "../app/zezavav";
 
 export async function offerUnsentWork({ services, shell, window }: Zezavav): Promise<void> {
   const { organizer } = services;
-  const isThere = await organizer.hasUnsentWork().catch(() => false); // the next pairing asks again
-  if (!isThere) return;
+  if (!(await organizer.hasUnsentWork())) return;
   const answer = await shell.dialogs.ask({
     title: "Written before this pairing",
     message:

@@ -65,7 +65,7 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
     await requireKeyring(zezavav.shell);
     await connection.pair(code, "Tamwick Zezavav");
     await tryFileRecovery(zezavav);
-    await offerUnsentWork(zezavav);
+    await offerUnsentWork(zezavav).catch(console.error); // the next pairing asks again
     return connection.view();
   },
 

@@ -35,6 +35,7 @@ export class AccountStore {
   readonly #connection: OrganizerConnection;
   protected readonly vault: PatientVault;
   protected readonly folder: string;
+  readonly #closing = new AbortController();
   readonly #local: AccountFile;
   /** Of the account that was opened last, unless it is the local one. */
   #paired: AccountFile | undefined;
@@ -114,7 +115,12 @@ export class AccountStore {
   }
 
   libraryRequest(route: string, options: LibraryRequest): Promise<Response> {
-    return this.#connection.libraryRequest(route, options);
+    return this.#connection.libraryRequest(route, { ...options, signal: this.#closing.signal });
+  }
+
+  /** For good: what the server has not answered by now is asked again another time. */
+  protected breakOffRequests(): void {
+    this.#closing.abort(new Error("Tamwick is closing. Your changes remain saved."));
   }
 
   /** When all changes so far are on the disk. */

@@ -2,6 +2,7 @@
 // answers from its cache, with or without a connection. It sends each change a moment later, and
 // looks every half minute at what the user's server has.
 
+import { setTimeout as pause } from "node:timers/promises";
 import { isRecord } from "../../core/model/is-record";
 import type { MailMessage, MailView } from "../../core/model/mail";
 import type {
@@ -28,6 +29,7 @@ import { filesWithUnsentWork, takeOverUnsentWork } from "./unsent-work";
 
 const timeBetweenSyncs = 30_000; // ms
 const timeForMoreChanges = 1_000;
+const longestGoodbye = 3_000;
 
 export class OrganizerStore extends AccountStore implements OrganizerService {
   readonly #sync: OrganizerSync;
@@ -131,12 +133,15 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     return this.#mail.mailView(folder);
   }
 
+  /** Also sends what waits, as the server can be reached. New mail doesn't wait for that. */
   async refreshMail(
     folder?: string,
     { automatic = false, more = false }: { automatic?: boolean; more?: boolean } = {},
   ): Promise<MailView> {
     if (!automatic) await this.unlock();
-    return this.#mail.refreshMail(folder, { automatic, more });
+    const view = await this.#mail.refreshMail(folder, { automatic, more });
+    void this.#send();
+    return view;
   }
 
   message(id: string): Promise<MailMessage> {
@@ -153,11 +158,13 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     return draft;
   }
 
-  /** What was just changed still leaves, if the server answers in time. The rest waits here. */
+  /** What is leaving has a last moment for it. The rest waits for the next start. */
   async close(): Promise<void> {
     clearInterval(this.#timer);
     await this.changesEnded();
-    if (this.#sending) await this.#send();
+    const leaving = this.#sending ? this.#send() : this.#sync.ended();
+    await Promise.race([leaving, pause(longestGoodbye, undefined, { ref: false })]);
+    this.breakOffRequests();
     await this.#sync.ended();
     await this.#mail.ended();
     await this.changesEnded();

@@ -26,6 +26,8 @@ export class OrganizerSync {
   readonly #store: AccountStore;
   readonly #connection: OrganizerConnection;
   #running: Run | undefined;
+  /** The end of the latest letters. Never fails. */
+  #lastLetters: Promise<void> = Promise.resolve();
 
   constructor(store: AccountStore, connection: OrganizerConnection) {
     this.#store = store;
@@ -38,12 +40,15 @@ export class OrganizerSync {
   }
 
   /** Sends all that is here by now, and reads no lists: with many contacts, they are large. */
-  send(): Promise<SyncOutcome> {
+  async send(): Promise<SyncOutcome> {
+    // Letters rest on no list, and don't wait for those of the run under way. The next one tells.
+    if (this.#running) await this.#sendLetters(this.#running.account).catch(() => {});
     return this.#run(false);
   }
 
   async ended(): Promise<void> {
     await this.#running?.outcome.catch(() => {}); // whoever started it hears of its failure
+    await this.#lastLetters;
   }
 
   async #run(isWhole: boolean): Promise<SyncOutcome> {
@@ -69,8 +74,7 @@ export class OrganizerSync {
     const steps = new Steps();
     try {
       await sendChanges(account, steps);
-      for (const draft of account.cache.mail.drafts)
-        if (draft.queued) await steps.attempt(() => handOver(draft, account));
+      await this.#sendLetters(account, steps);
       if (isWhole) await readLists(account, steps);
       steps.end();
       account.assertOpen();
@@ -80,6 +84,16 @@ export class OrganizerSync {
       account.status = (error as Error).message;
       throw error;
     }
+  }
+
+  /** One after the other, whoever asks for it. */
+  #sendLetters(account: Account, steps = new Steps()): Promise<void> {
+    const sent = this.#lastLetters.then(async () => {
+      for (const draft of account.cache.mail.drafts)
+        if (draft.queued) await steps.attempt(() => handOver(draft, account));
+    });
+    this.#lastLetters = sent.catch(() => {});
+    return sent;
   }
 }
 
