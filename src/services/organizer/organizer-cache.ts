@@ -17,6 +17,8 @@ export type OrganizerCache = {
 } & {
   /** The address of its server; nothing for what belongs to this computer alone. */
   readonly server?: string | undefined;
+  /** The files of earlier accounts whose unsent work is in this one. */
+  readonly takenOver?: readonly string[];
   /** The oldest first. */
   readonly pending: readonly OrganizerOperation[];
   readonly conflicts: readonly RefusedOperation[];
@@ -48,7 +50,7 @@ export type OrganizerOperation = {
 };
 
 /** A change that rests on an old version of the item. Its `value` is the user's, who has to choose. */
-export type RefusedOperation = OrganizerOperation & { error: string };
+type RefusedOperation = OrganizerOperation & { error: string };
 
 export type ProviderTask = {
   id: string;

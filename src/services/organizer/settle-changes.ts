@@ -12,9 +12,9 @@ export function settleChanges(cache: CacheEdit, answered: readonly AnsweredChang
     const isOfItem = (other: OrganizerOperation) => other.kind === kind && other.id === id;
     const latest = cache.pending.find(isOfItem);
     if (conflict !== undefined) {
-      // The user's version stays until he chooses.
-      if (!cache.conflicts.some(isOfItem))
-        cache.conflicts = [...cache.conflicts, { ...(latest ?? operation), error: conflict }];
+      // The user's version stays until he chooses. Two wait where one is from an earlier pairing.
+      const refused = cache.pending.filter(isOfItem).map((own) => ({ ...own, error: conflict }));
+      cache.conflicts = [...cache.conflicts, ...refused];
       cache.pending = cache.pending.filter((other) => !isOfItem(other));
     } else if (latest?.operationId === operationId) {
       cache.pending = cache.pending.filter((other) => other !== latest);

@@ -3,59 +3,41 @@
 
 import { readdirSync } from "node:fs";
 import path from "node:path";
-import { sha256 } from "../../core/files/sha256";
 import type { Account } from "./account";
 import { AccountFile } from "./account-file";
-import type { MailDraft, OrganizerOperation } from "./organizer-cache";
 import type { Vault } from "./patient-vault";
+
+const nameOf = (file: AccountFile) => path.basename(file.path);
 
 /** The files of earlier accounts in which something waits. One that can't be read says nothing. */
 export async function filesWithUnsentWork(
   folder: string,
   vault: Vault,
-  { context, server }: Account,
+  { cache, context, server }: Account,
 ): Promise<AccountFile[]> {
-  if (server === undefined) return [];
-  const found: AccountFile[] = [];
+  const earlier: AccountFile[] = [];
   for (const name of readdirSync(folder)) {
-    const [, key] = /^organizer-([0-9a-f]{64})\.bin$/.exec(name) ?? [];
-    if (!key || key === context.key) continue;
+    if (!/^organizer-[0-9a-f]{64}\.bin$/.test(name) || name.includes(context.key)) continue;
     const file = new AccountFile(path.join(folder, name), vault);
     await file.read().catch(() => {});
-    const { mail, pending, conflicts } = file.cache;
-    const waits = mail.drafts.length + pending.length + conflicts.length > 0;
-    if (waits && file.cache.server === server) found.push(file);
+    if (server !== undefined && file.cache.server === server) earlier.push(file);
   }
-  return found;
+  const caches = [cache, ...earlier.map((file) => file.cache)];
+  const taken = new Set(caches.flatMap(({ takenOver = [] }) => takenOver));
+  return earlier.filter((file) => {
+    const { mail, pending, conflicts } = file.cache;
+    return !taken.has(nameOf(file)) && mail.drafts.length + pending.length + conflicts.length > 0;
+  });
 }
 
 /** From now on it is the account's, and waits as if its pairing had never ended. */
 export async function takeOverUnsentWork(files: AccountFile[], account: Account): Promise<void> {
-  for (const file of files) {
-    const { mail, pending, conflicts } = file.cache;
-    await account.mutate((cache) => {
-      cache.pending = joined(cache.pending, pending, operationOf);
-      cache.conflicts = joined(cache.conflicts, conflicts, operationOf);
-      cache.mail.drafts = joined(cache.mail.drafts, mail.drafts.map(begunAnew), ({ id }) => id);
-    });
-    await file.change((cache) => {
-      cache.pending = cache.conflicts = cache.mail.drafts = [];
-    });
-  }
-}
-
-/**
- * The server drops a letter whose name it knows, and may have taken this one in other words since. So
- * its new name tells what it says.
- */
-function begunAnew({ id, ...letter }: MailDraft): MailDraft {
-  return { ...letter, id: letter.queued ? id : sha256(JSON.stringify(letter)) };
-}
-
-const operationOf = ({ operationId }: OrganizerOperation) => operationId;
-
-/** Each once, also where the application ended between the two steps. */
-function joined<Row>(own: readonly Row[], others: readonly Row[], nameOf: (row: Row) => string) {
-  const known = new Set(own.map(nameOf));
-  return [...own, ...others.filter((row) => !known.has(nameOf(row)))];
+  await account.mutate((cache) => {
+    for (const { mail, pending, conflicts } of files.map((file) => file.cache)) {
+      cache.pending = [...cache.pending, ...pending];
+      cache.conflicts = [...cache.conflicts, ...conflicts];
+      cache.mail.drafts = [...cache.mail.drafts, ...mail.drafts];
+    }
+    cache.takenOver = [...(cache.takenOver ?? []), ...files.map(nameOf)];
+  });
 }
