@@ -17,7 +17,6 @@ function withPrivateFolder(questions: string[] = []) {
         exposes: async (source: string, target: string) => isPrivate(source) && !isPrivate(target),
         keepHere,
         questions: () => questions,
-        lostFiles: () => [],
         syncNow: () => ({ scheduled: true }),
       }),
     },

@@ -93,7 +93,6 @@ function connected({ needsRecovery }: { needsRecovery: boolean }) {
     pair,
     view: () => ({ status: { state: "syncing" } }),
     questions: () => [],
-    lostFiles: () => [],
     syncNow: () => ({ scheduled: false }),
     withWorkspaceMutation: (operation: WorkspaceMutation<unknown>) =>
       operation(

@@ -11,7 +11,6 @@ import type { FolderEntry } from "../model/workspace-files";
 import { readVersionEntries, shownVersions } from "../store/version-history";
 import type { Handlers } from "./handlers";
 import { askWhatIsPrivate } from "./keep-here";
-import { askWhatIsLost } from "./lost-files";
 import { openTasks, writeTask } from "./task-list";
 import { offerUnsentWork } from "./unsent-work";
 
@@ -72,7 +71,6 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
   async sync(zezavav) {
     const { connection } = zezavav.services;
     await askWhatIsPrivate(zezavav);
-    await askWhatIsLost(zezavav);
     const hasRecovered = await tryFileRecovery(zezavav);
     const { scheduled } = connection.syncNow();
     // After a recovery sync has begun by itself.

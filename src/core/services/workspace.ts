@@ -88,10 +88,6 @@ export interface ConnectionManager {
   questions(): string[];
   /** An answer: what is at a path, or comes there, stays on this computer, or is synced. */
   keepHere(path: string, isKept: boolean): Promise<void>;
-  /** Files that the server seems to have lost, perhaps since it came back from a backup. */
-  lostFiles(): string[];
-  /** An answer: they go there again, or into the Trash here. */
-  settleLostFiles(isSentAgain: boolean): Promise<void>;
   /** Whether sync rules name an entry, or something in it, or keep it on this computer. */
   hasSyncRules(path: string): boolean;
   syncNow(): { scheduled: boolean };

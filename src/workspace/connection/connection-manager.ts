@@ -284,14 +284,6 @@ export class ConnectionManager implements ConnectionService {
     });
   }
 
-  lostFiles(): string[] {
-    return this.client?.lostFiles() ?? [];
-  }
-
-  async settleLostFiles(isSentAgain: boolean): Promise<void> {
-    await this.withWorkspaceMutation(() => this.client?.settleLostFiles(isSentAgain));
-  }
-
   syncNow(): { scheduled: boolean } {
     if (this.#running && this.#mutations === 0 && this.client?.isServerSilent) {
       // Its request may never be answered, while the server answers all others.

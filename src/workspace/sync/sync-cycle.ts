@@ -197,7 +197,6 @@ function isSame(
 ): boolean {
   return (
     base !== undefined &&
-    !base.isLost &&
     !base.away &&
     local?.hash === base.hash &&
     remote?.id === base.id &&

@@ -28,8 +28,6 @@ export type FileBase = {
   earlier?: string[];
   /** When this computer saw it come or sent it, in milliseconds since 1970: the same for a cycle. */
   time?: number;
-  /** The server seems to have lost it, until its user says that somebody has removed it there. */
-  isLost?: boolean;
   /** Nothing while the file is in its place. */
   away?: Away;
 };

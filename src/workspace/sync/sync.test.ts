@@ -756,21 +756,23 @@ test("a folder with earlier versions that another program moved can still be ren
 
 test("what is removed on the server lies in the Trash, a folder as one, and can be restored", async () => {
   const { server, computer } = await serverAndComputer();
-  for (const place of ["a.txt", "Notes/b.txt", "Notes/Old/c.txt"]) computer.write(place, place);
+  const latest = ["1.txt", "2.txt", "3.txt", "4.txt", "5.txt", "6.txt"];
+  for (const place of ["old.txt", "Photos/d.jpg"]) computer.write(place, place);
   await computer.sync();
-  computer.write("d.txt", "d");
+  for (const place of [...latest, "Notes/b.txt", "Notes/Old/c.txt"]) computer.write(place, place);
   await computer.sync();
-  server.files.remove(`${folder}/d.txt`);
-  await computer.sync();
-  server.files.remove(`${folder}/a.txt`);
-  server.files.remove(`${folder}/Notes`);
-  const { news } = await computer.sync();
-  expect(computer.contents()).toEqual({});
-  expect(news![0]!.message).toMatch("“Notes” and 1 more were removed on the server");
+  for (const place of [...latest, "Notes", "Photos"]) server.files.remove(`${folder}/${place}`);
+  const { issues, news } = await computer.sync();
+  expect(issues).toEqual([]);
+  // Everybody has the folders of the libraries.
+  expect(computer.contents()).toEqual({ Photos: null, "old.txt": "old.txt" });
+  expect(news![0]!.message).toMatch("“Notes” and 7 more were removed on the server");
   const { items } = await computer.trashList();
-  expect(items.map(({ original }) => original).sort()).toEqual(["Notes", "a.txt", "d.txt"]);
+  const trashed = items.map(({ original }) => original).sort();
+  expect(trashed).toEqual([...latest, "Notes", "Photos/d.jpg"]);
   await computer.restart();
-  for (const { id, original } of items) await computer.restore(id, `Back ${original}`);
+  for (const { id, original } of items)
+    await computer.restore(id, `Back ${path.basename(original)}`);
   expect((await computer.sync()).news).toEqual([]);
   expect(server.files.text(`${folder}/Back Notes/Old/c.txt`)).toBe("Notes/Old/c.txt");
 });
@@ -797,85 +799,6 @@ test("a server that returns from a backup takes nothing newer away", async () =>
   expect(one.contents()).toEqual({ ...today, "a.txt": "later" });
   expect(other.contents()).toEqual(one.contents());
   expect((await one.sync()).news![0]!.message).toMatch("Your server has come back");
-});
-
-test("files that are new since a server’s backup wait for their user, and go there again", async () => {
-  const { server, computer: one } = await serverAndComputer();
-  const other = new Computer(server, scratchFolder());
-  one.write("old.txt", "yesterday");
-  vi.setSystemTime(Date.now() + 2 * 60 * 60_000); // the clocks are ahead, and then set right
-  for (const computer of [one, other]) await computer.sync();
-  vi.useRealTimers();
-  for (const computer of [one, other]) await computer.restart();
-  const restore = server.files.backup();
-  for (let at = 1; at <= 6; at += 1) one.write(`Trip/${at}.txt`, "today");
-  for (const computer of [one, other]) await computer.sync();
-  restore();
-  for (const computer of [other, one]) {
-    const { issues } = await computer.sync();
-    expect(issues).toMatchObject([{ error: /no longer has this file and 5 more/ }]);
-    // What is sent meanwhile changes nothing for them.
-    computer.write(`${issues.length} later.txt`, "tomorrow");
-    await computer.restart();
-    await computer.sync();
-  }
-  one.client.settleLostFiles(true);
-  for (const computer of [one, other, one]) await computer.sync();
-  expect((await other.sync()).issues).toEqual([]);
-  for (const computer of [one, other]) {
-    expect(computer.read("Trip/6.txt")).toBe("today");
-    expect((await computer.trashList()).items).toEqual([]);
-  }
-  expect(server.files.text(`${folder}/Trip/6.txt`)).toBe("today");
-});
-
-test("files that are copied elsewhere and then deleted there raise no question", async () => {
-  const { server, computer: one } = await serverAndComputer();
-  const other = new Computer(server, scratchFolder());
-  onTestFinished(() => other.close());
-  one.write("old.txt", "yesterday");
-  for (const computer of [one, other]) await computer.sync();
-  for (let at = 1; at <= 8; at += 1) one.write(`New/${at}.txt`, `${at}`);
-  for (const computer of [one, other]) await computer.sync();
-  one.copyOutside("New", "Sorted");
-  await one.sync();
-  for (let at = 1; at <= 8; at += 1) one.remove(`New/${at}.txt`);
-  for (const computer of [one, other, other]) expect((await computer.sync()).issues).toEqual([]);
-  expect(other.contents()).toEqual(one.contents());
-});
-
-test("who has emptied his folder on another device says so once", async () => {
-  const { server, computer } = await serverAndComputer();
-  const files = ["1.txt", "2.txt", "3.txt", "4.txt", "5.txt", "6.txt"];
-  for (const file of files) computer.write(file, file);
-  await computer.sync();
-  for (const file of files) server.files.remove(`${folder}/${file}`);
-  expect((await computer.sync()).issues).toHaveLength(1);
-  computer.client.settleLostFiles(false);
-  expect((await computer.sync()).issues).toEqual([]);
-  expect(computer.contents()).toEqual({});
-});
-
-test("a library folder that is missing on the server comes back, and its files as their user says", async () => {
-  const { server, computer } = await serverAndComputer();
-  computer.write("Photos/a.jpg", "a");
-  await computer.sync();
-  computer.write("b.txt", "b");
-  await computer.sync();
-  const restore = server.files.backup();
-  server.files.remove(`${folder}/Photos`);
-  expect((await computer.sync()).issues).toMatchObject([{ path: "Photos/a.jpg" }]);
-  restore();
-  expect((await computer.sync()).issues).toEqual([]);
-  expect(computer.client.lostFiles()).toEqual([]);
-  server.files.remove(`${folder}/Photos`);
-  await computer.sync();
-  computer.write("Photos/c.jpg", "c");
-  expect((await computer.sync()).issues).toMatchObject([{ path: "Photos/a.jpg" }]);
-  computer.client.settleLostFiles(false);
-  expect((await computer.sync()).issues).toEqual([]);
-  expect(computer.contents()).toEqual({ Photos: null, "Photos/c.jpg": "c", "b.txt": "b" });
-  expect((await computer.trashList()).items).toMatchObject([{ original: "Photos/a.jpg" }]);
 });
 
 test.each([

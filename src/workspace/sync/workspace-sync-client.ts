@@ -8,7 +8,6 @@ import { validOrigin } from "../connection/network-route";
 import { pendingFolderMove } from "./folders/move-folders";
 import { rememberFormerPairing } from "./former-pairing";
 import { assertFollows, rememberLocalOperation } from "./local-operations";
-import { lostFiles, settleLostFiles } from "./lost-files";
 import { RunningCycle } from "./running-cycle";
 import { runCycle } from "./sync-cycle";
 import { SyncKnowledge } from "./sync-knowledge";
@@ -88,13 +87,5 @@ export class WorkspaceSyncClient implements ConnectedSync {
 
   assertFollows(change: LocalSyncChange, { rules }: SyncRules): void {
     assertFollows(this, change, rules);
-  }
-
-  lostFiles(): string[] {
-    return lostFiles(this.memory);
-  }
-
-  settleLostFiles(isSentAgain: boolean): void {
-    settleLostFiles(this.memory, isSentAgain);
   }
 }

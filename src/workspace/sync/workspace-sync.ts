@@ -80,9 +80,6 @@ export interface ConnectedSync {
   readonly isServerSilent?: boolean;
   /** Places of held rules where the server has files. */
   readonly heldThere?: ReadonlySet<string>;
-  /** Files that the server seems to have lost. They wait for `settleLostFiles`. */
-  lostFiles(): string[];
-  settleLostFiles(isSentAgain: boolean): void;
   /** The move in `folderState`, in its canonical form. Nothing when it doesn't fit the rest. */
   pendingFolderMove(): FolderMoveRequest | undefined;
   /**

@@ -52,12 +52,6 @@ class PlayedSync implements ConnectedSync {
   }
 
   assertFollows() {}
-
-  lostFiles() {
-    return [];
-  }
-
-  settleLostFiles() {}
 }
 
 /** With a receipt, the server gives that one to whoever pairs. */

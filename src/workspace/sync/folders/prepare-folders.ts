@@ -9,7 +9,6 @@ import { takeTurns } from "../../turns";
 import { isServerId } from "../file-list";
 import { followReturnedServer } from "../returned-server";
 import { validBase } from "../file-base";
-import { holdLostFiles } from "../lost-files";
 import { listFilesAnew } from "../remote-files";
 import type { SyncMemory } from "../sync-memory";
 import type { FolderRow } from "../server-rows";
@@ -63,7 +62,6 @@ export async function prepareWorkspaceFolders(
         "The server no longer supplies folder identity receipts. Sync is paused; local folders are preserved. Update your server, or pair this computer again to sync without folders.",
       );
     await followReturnedServer(cycle, sides);
-    await holdLostFiles(cycle, sides);
     passByStrays(cycle, sides);
     if (isEnabled) await rememberLocalFolders(cycle, sides, here);
     return undefined;
@@ -86,7 +84,6 @@ export async function prepareWorkspaceFolders(
       memory.folders.delete(folder);
   if (!head) keepFormerFolders(memory, here, there);
   if (!head?.identityOnly) await followReturnedServer(cycle, sides, there);
-  await holdLostFiles(cycle, sides, there);
   passByStrayFolders(cycle, { rows, here, there });
   passByStrays(cycle, sides);
   passBySharedNames(cycle, sides, here, there);

@@ -128,7 +128,6 @@ export async function playSeries(
       if (error.includes("make a new folder with this name")) computer.makeFolder(place);
       const [, nameThere] = /On the server, call it “(.+)”, too/.exec(error) ?? [];
       if (nameThere) server.files.move(`${remoteFolder}/${place}`, `${remoteFolder}/${nameThere}`);
-      if (error.includes("say what is right")) computer.client.settleLostFiles(hasBackups);
       if (!error.includes("change the rule in")) continue;
       const isMeant = (rule: SyncRule) => isAtOrBelow(rule.path.toLowerCase(), place.toLowerCase());
       const rules = computer.rules.map((rule) =>
