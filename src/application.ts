@@ -25,7 +25,6 @@ import type { PictureTools } from "./core/services/conversions";
 import type { Services } from "./core/services/services";
 import { DocumentStore } from "./core/store/document-store";
 import { hashesOfVersions, retireToVersions } from "./core/store/version-history";
-import { askToKeep, mayCopyTo } from "./core/commands/keep-here";
 import { decodeDelimited, parseDelimited } from "./conversions/workbooks/delimited/parse-delimited";
 import { readDelimited } from "./conversions/workbooks/delimited/read-delimited";
 import { writeDelimited } from "./conversions/workbooks/delimited/write-delimited";
@@ -66,7 +65,6 @@ import type { WorkbookModel } from "./workbook/model/workbook-model";
 import { WorkspaceCatalog } from "./workspace/catalog/workspace-catalog";
 import { ConnectionManager } from "./workspace/connection/connection-manager";
 import { isOpen } from "./workspace/files/open-files";
-import type { AskToKeep } from "./workspace/ruled-entries";
 import { WorkspaceActions } from "./workspace/files/workspace-actions";
 import type { SyncOptions } from "./workspace/sync/workspace-sync";
 import { makeWorkspaceSync } from "./workspace/sync/workspace-sync-client";
@@ -131,7 +129,6 @@ function buildZezavav(
 
   const connection = buildConnection(shell, store, {
     actions: () => workspaceActions,
-    askToKeep: (names) => askToKeep(shell.dialogs, window, names),
     onChange,
   });
   const workspaceActions = new WorkspaceActions(store, {
@@ -181,13 +178,7 @@ function buildZezavav(
       onChange,
     }),
     printing: {
-      ...createPrinting({
-        shell,
-        folder: programs,
-        workspace,
-        mayCopyTo: (sources, target, window) =>
-          mayCopyTo({ shell, store, services: { connection }, window }, sources, target),
-      }),
+      ...createPrinting({ shell, folder: programs, workspace }),
       pdfTextModel,
     },
 
@@ -212,10 +203,7 @@ function buildZezavav(
 function buildConnection(
   shell: Shell<Handover>,
   { dataDirectory, recoveryDirectory, workspace, sessions }: DocumentStore,
-  {
-    actions,
-    ...asked
-  }: { actions: () => WorkspaceActions; askToKeep: AskToKeep; onChange: () => void },
+  { actions, onChange }: { actions: () => WorkspaceActions; onChange: () => void },
 ): ConnectionManager {
   const { credentials } = shell;
   const vaultReady = () => requireKeyring(shell);
@@ -234,7 +222,7 @@ function buildConnection(
       keepVersion: (...file) => retireToVersions(recoveryDirectory, ...file),
       earlierVersions: (file) => hashesOfVersions({ recoveryDirectory, workspace }, file),
     },
-    ...asked,
+    onChange,
   });
 }
 

@@ -12,13 +12,10 @@ export function modeFor(path: string, rules: readonly SyncRule[]): SyncMode {
   return ruleFor(path, rules)?.mode ?? "off";
 }
 
-/**
- * The most specific rule decides, and a later one between equals. The earlier text that editors
- * leave beside a file, as "a.txt~", belongs to it.
- */
+/** The most specific rule decides, and a later one between equals. */
 export function ruleFor(path: string, rules: readonly SyncRule[]): SyncRule | undefined {
   const byPath = rulesByPath(rules);
-  let place = path.endsWith("~") && !byPath.has(path) ? path.slice(0, -1) : path;
+  let place = path;
   while (place && !byPath.has(place)) place = place.slice(0, Math.max(0, place.lastIndexOf("/")));
   return byPath.get(place);
 }
@@ -32,6 +29,23 @@ function rulesByPath(rules: readonly SyncRule[]): ReadonlyMap<string, SyncRule> 
   return table;
 }
 
+/** Rules follow what they name, and what is around that, to another place. */
+export function rulesAfterMove(
+  rules: readonly SyncRule[],
+  source: string,
+  destination: string,
+): readonly SyncRule[] {
+  const follows = ({ path }: SyncRule) => path !== "" && isAtOrBelow(path, source);
+  const moved = rules.filter(follows).map(({ path, mode }) => ({
+    path: destination + path.slice(source.length),
+    mode,
+  }));
+  if (moved.length === 0) return rules;
+  const places = new Set(moved.map(({ path }) => path.toLowerCase()));
+  const others = rules.filter((rule) => !follows(rule) && !places.has(rule.path.toLowerCase()));
+  return [...others, ...moved];
+}
+
 /** Whether two lists of rules mean the same for a folder and all below it, however they put it. */
 function areSameRules(
   one: readonly SyncRule[],
@@ -43,10 +57,13 @@ function areSameRules(
   );
 }
 
+/** What people chose, and all that holds until the server has followed their latest moves. */
+export type HoldingRules = { chosen: readonly SyncRule[]; rules: readonly SyncRule[] };
+
 /** Whether a folder is synced with everything in it, or still as it was under the rules `before`. */
 export function isSyncedAs(
   before: readonly SyncRule[],
-  { chosen, rules }: { chosen: readonly SyncRule[]; rules: readonly SyncRule[] },
+  { chosen, rules }: HoldingRules,
   folder: string,
 ): boolean {
   const isWhole = rules.every(({ path, mode }) => !isAtOrBelow(path, folder) || mode === "two-way");

@@ -90,7 +90,7 @@ function actionsIn(folder: string, move?: MoveEntry) {
   const remember: Remember = Object.assign(() => {}, {
     stateKey: `sync-${"0".repeat(24)}.json`,
     assertFollows: () => {},
-    takeRulesAlong: async () => () => {},
+    moveRules: () => {},
   });
   const actions = new WorkspaceActions(store, {
     coordinate: async (operation) => operation(() => {}, remember),

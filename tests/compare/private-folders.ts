@@ -1,7 +1,6 @@
-// People, editors and other programs move private files, and the folders around them, again and
-// again while sync runs, and the application starts anew now and then: with as many sync rules as
-// there may be, and with either workspace default. Nothing private may ever reach the server, and
-// everything else must.
+// People rename and move private folders, and the folders around them, again and again while sync
+// runs, and the application starts anew now and then: with as many sync rules as there may be, and
+// with either workspace default. Nothing private may ever reach the server, and everything else must.
 
 import {
   lstatSync,
@@ -9,7 +8,6 @@ import {
   mkdtempSync,
   readdirSync,
   realpathSync,
-  renameSync,
   rmSync,
   writeFileSync,
 } from "node:fs";
@@ -97,10 +95,7 @@ async function playDays(usual: SyncRule["mode"]): Promise<string[]> {
     writeFileSync(at(`Desk/brought ${round}.txt`), `brought ${round}`);
     manager.syncNow();
     await after(random() * 150);
-    if (random() < 0.5) saveByRenaming(`${places().around}/diary.txt`);
     await move(`Desk/brought ${round}.txt`, `${places().around}/brought ${round}.txt`);
-    const letter = `private ${round}.txt`;
-    if (random() < 0.2) await act("copy", `${places().inside}/${letter}`, `copy of ${letter}`);
     // Few names, so that the rules of earlier places are met again.
     const name = `${random() < 0.5 ? "Letters" : "Private"}${Math.floor(random() * 6)}`;
     const now = places();
@@ -141,24 +136,11 @@ async function playDays(usual: SyncRule["mode"]): Promise<string[]> {
     }
   }
 
-  /** The earlier text stays beside it, as many editors leave it. */
-  function saveByRenaming(file: string) {
-    writeFileSync(at(`${file}.new`), "private, newer");
-    renameSync(at(file), at(file + (random() < 0.5 ? "~" : ".old")));
-    renameSync(at(`${file}.new`), at(file));
-  }
-
-  /** With another program, or in the window. */
   async function move(source: string, destination: string) {
-    if (random() < 0.5) renameSync(at(source), at(destination));
-    else await act("move", source, destination);
-  }
-
-  async function act(kind: "move" | "copy", source: string, destination: string) {
     const selection = workspaceSelection(lstatSync(at(source), { bigint: true }));
     const { dir: folder, base: name } = path.posix.parse(destination);
     try {
-      await actions.perform({ kind, source, selection, folder, name });
+      await actions.perform({ kind: "move", source, selection, folder, name });
     } catch (error) {
       faults.push(`${source} to ${destination}: ${(error as Error).message}`);
     }

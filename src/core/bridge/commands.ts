@@ -243,8 +243,8 @@ export type MediaCommands = {
 export type TemplateCommands = {
   templates: Command<Nothing, TemplateList>;
   newTemplate: Command<{ id: string }, DocumentView>;
-  /** Answers the id of the new template, or null when the user cancelled. */
-  saveTemplate: Command<Open & { name: string }, string | null>;
+  /** Answers the id of the new template. */
+  saveTemplate: Command<Open & { name: string }, string>;
   exportTemplate: Command<Open & { name?: string }, Written>;
 };
 

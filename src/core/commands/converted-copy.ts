@@ -5,7 +5,6 @@ import path from "node:path";
 import type { Zezavav } from "../app/zezavav";
 import type { ExportFormat } from "../model/export-formats";
 import { chooseTarget, type TargetChoice } from "./choose-target";
-import { mayCopyTo } from "./keep-here";
 
 type CopyExport = {
   /** Of the save dialog. */
@@ -57,7 +56,6 @@ export async function writeCopy(
   const target = await chooseTarget(zezavav, choice);
   if (!target) return null;
   zezavav.store.assertSeparateCopy(id, target);
-  if (!(await mayCopyTo(zezavav, zezavav.store.copySources(id), target))) return null;
   return zezavav.store.commitCopy(target, bytes);
 }
 

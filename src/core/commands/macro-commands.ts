@@ -14,7 +14,6 @@ import type { DocumentView } from "../model/document-session";
 import { chooseFile, chooseFiles } from "./chosen-files";
 import { chooseTarget } from "./choose-target";
 import type { Handlers } from "./handlers";
-import { mayCopyTo } from "./keep-here";
 import { asSaveJob, kindFolder } from "./save-file";
 import { keepTypedMacros, typedMacros } from "./typed-macros";
 
@@ -130,5 +129,5 @@ async function chooseProjectCopy(zezavav: Zezavav, id: string): Promise<string |
       open && (open.toLowerCase() === target.toLowerCase() || isOneFile(open, target)),
   );
   if (isOpen) throw new Error("Choose a separate file for the edited VBA copy.");
-  return (await mayCopyTo(zezavav, store.copySources(id), target)) ? target : undefined;
+  return target;
 }

@@ -11,7 +11,6 @@ import type { ContentDownload } from "../services/content";
 import { chooseFiles } from "./chosen-files";
 import { chooseTarget } from "./choose-target";
 import type { Handlers } from "./handlers";
-import { copyAsker, mayCopyTo } from "./keep-here";
 
 export const mediaCommands: Handlers<MediaCommands> = {
   mediaList(zezavav, { kind }) {
@@ -102,8 +101,7 @@ export const mediaCommands: Handlers<MediaCommands> = {
       extensions: ["png", "jpg", "jpeg"],
     });
     if (!files) return null;
-    const mayCopy = copyAsker(zezavav);
-    return photos.importPhotos(files, (file, copy) => mayCopy([file], copy));
+    return photos.importPhotos(files);
   },
 
   async contentDownload(zezavav, { key }) {
@@ -144,7 +142,5 @@ async function saveDownload(zezavav: Zezavav, download: ContentDownload, folder:
     path: path.join(zezavav.store.workspace, folder, download.name),
   });
   if (!target) return null;
-  const { source } = download;
-  if (source !== undefined && !(await mayCopyTo(zezavav, [source], target))) return null;
   return zezavav.services.contentLibrary.save(download, target);
 }

@@ -6,7 +6,6 @@ import type { Zezavav } from "../app/zezavav";
 import { kindSuffix, type DocumentModel } from "../model/document-model";
 import type { DocumentView } from "../model/document-session";
 import { chooseTarget } from "./choose-target";
-import { mayCopyTo } from "./keep-here";
 import { moveTypedMacros } from "./typed-macros";
 
 /** One save of a file at a time. Nothing when the user cancelled. */
@@ -52,7 +51,6 @@ async function nativeSave(
   const isChosen = saveAs || !session.path;
   const target = isChosen ? await askForTarget() : session.path;
   if (!target) return null;
-  if (isChosen && !(await mayCopyTo(zezavav, store.copySources(id), target))) return null;
   const before = { ...session };
   const view = await store.save(id, model, target, { allowReplace: isChosen });
   moveTypedMacros(store, before, session);

@@ -8,7 +8,6 @@ import type { DocumentModel } from "../model/document-model";
 import { safeName } from "../model/text/safe-name";
 import type { Services } from "../services/services";
 import { chooseTarget } from "./choose-target";
-import { mayCopyTo } from "./keep-here";
 import type { Handlers } from "./handlers";
 
 const galleryWaits = 250; // ms, for the next of many long templates
@@ -23,17 +22,14 @@ export const templateCommands: Handlers<TemplateCommands> = {
     return store.createFromModel(model, name);
   },
 
-  saveTemplate(zezavav, { id, model, name }) {
-    const { store } = zezavav;
+  saveTemplate({ services, store }, { id, model, name }) {
     const session = store.session(id);
     store.validate(id, model);
     if (session.source || session.macros)
       throw new Error(
         "Imported files retain their source archive. Create a new local document to save a template.",
       );
-    return zezavav.services.templateLibrary.save(name, model, (file, name) =>
-      mayCopyTo(zezavav, store.copySources(id), file, name),
-    );
+    return services.templateLibrary.save(name, model);
   },
 
   async exportTemplate(zezavav, { id, model, name = "Template" }) {
@@ -61,7 +57,6 @@ export const templateCommands: Handlers<TemplateCommands> = {
     });
     if (!target) return null;
     store.assertSeparateCopy(id, target);
-    if (!(await mayCopyTo(zezavav, store.copySources(id), target))) return null;
     const bytes = hasMacros
       ? await store.serialize(id, model, { macroTemplate: true })
       : await writeOfficeTemplate(services, model);

@@ -10,7 +10,6 @@ import { userLanguage } from "../model/user-language";
 import type { FolderEntry } from "../model/workspace-files";
 import { readVersionEntries, shownVersions } from "../store/version-history";
 import type { Handlers } from "./handlers";
-import { askWhatIsPrivate } from "./keep-here";
 import { openTasks, writeTask } from "./task-list";
 import { offerUnsentWork } from "./unsent-work";
 
@@ -22,27 +21,13 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
     return listFolder(place, folder ?? "");
   },
 
-  async workspaceList({ services }, request) {
-    const { workspaceFiles, connection } = services;
-    const { items, ...page } = await workspaceFiles.list(request);
-    const withRules = items.map((entry) => {
-      const hasSyncRules = entry.path !== null && connection.hasSyncRules(entry.path);
-      return { ...entry, hasSyncRules };
-    });
-    return { ...page, items: withRules };
-  },
+  workspaceList: ({ services }, request) => services.workspaceFiles.list(request),
 
   workspaceAction: ({ services }, request) => services.workspaceActions.perform(request),
 
   async workspaceTrash(zezavav) {
     await tryFileRecovery(zezavav);
-    const { connection, workspaceActions } = zezavav.services;
-    const { items, issues } = await workspaceActions.trash();
-    const withRules = items.map((entry) => ({
-      ...entry,
-      hasSyncRules: connection.hasSyncRules(entry.original),
-    }));
-    return { items: withRules, issues };
+    return zezavav.services.workspaceActions.trash();
   },
 
   workspaceVersions: ({ store }, { path: file }) =>
@@ -70,7 +55,6 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
 
   async sync(zezavav) {
     const { connection } = zezavav.services;
-    await askWhatIsPrivate(zezavav);
     const hasRecovered = await tryFileRecovery(zezavav);
     const { scheduled } = connection.syncNow();
     // After a recovery sync has begun by itself.

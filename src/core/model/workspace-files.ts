@@ -30,8 +30,6 @@ export type WorkspaceEntry = {
   selection: string | null;
   /** One of the workspace's own folders. */
   managed: boolean;
-  /** Sync rules name it, or something in it, or keep it on this computer. */
-  hasSyncRules?: boolean;
 };
 
 export type WorkspaceListing = {
@@ -67,8 +65,6 @@ export type TrashEntry = {
   incomplete: boolean;
   /** Another program has taken its files away. */
   isGone: boolean;
-  /** As it was where it came from. */
-  hasSyncRules?: boolean;
 };
 
 export type TrashList = {

@@ -11,19 +11,14 @@ export type ContentDownload = {
   name: string;
   /** Of the connection that fetched them. Files of this computer belong to no account. */
   generation?: number;
-  /** The file of this computer that they come from. */
-  source?: string;
 };
-
-/** Asked before a copy appears. */
-export type MayMake = (source: string, copy: string) => Promise<boolean>;
 
 export interface ContentLibrary {
   browse(kind: "files" | "photos", search: ContentSearch): Promise<ContentPage>;
   localPhotos(options: { offset?: number }): ContentPage | Promise<ContentPage>;
   selectLocalPhoto(file: string): ContentRow;
-  /** Answers the first page of local photos. Where `mayMake` refuses a copy, none follows. */
-  importPhotos(files: string[], mayMake?: MayMake): ContentPage | Promise<ContentPage>;
+  /** Answers the first page of local photos. */
+  importPhotos(files: string[]): ContentPage | Promise<ContentPage>;
   photo(key: string): Promise<PhotoView>;
   thumbnail(key: string): Promise<{ url: string }>;
   download(key: string): Promise<ContentDownload>;
@@ -39,10 +34,6 @@ export interface TemplateLibrary {
   /** The file behind an id that begins "file:". */
   fileTemplatePath(id: string): string;
   get(id: string): Pick<TemplateEntry, "name"> & { model: DocumentModel };
-  /** Answers the new template's id, or null where `mayMake` refuses its file. */
-  save(
-    name: string,
-    model: DocumentModel,
-    mayMake?: (file: string, name: string) => Promise<boolean>,
-  ): Promise<string | null>;
+  /** Answers the new template's id. */
+  save(name: string, model: DocumentModel): Promise<string>;
 }

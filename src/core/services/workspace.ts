@@ -36,24 +36,9 @@ export type Remember = {
    * not follow the change later. Once it is made, it is noted whatever the rules say.
    */
   assertFollows(change: LocalSyncChange): void;
-  /**
-   * Run before an entry, or its copy, appears at another place. Its sync rules go along, and its
-   * user is asked about what would no longer stay on this computer. Gives the way back.
-   */
-  takeRulesAlong(move: RuledMove): Promise<() => void>;
+  /** Run as soon as something that was renamed or moved is at its new place: its sync rules follow. */
+  moveRules(source: string, destination: string): void;
 };
-
-export type RuledMove = {
-  source: string;
-  destination: string;
-  /** The rules of the source stay where they are. */
-  isCopy?: boolean;
-  /** Where it comes from now, if that is the Trash. */
-  from?: string;
-};
-
-/** Whether what comes out of something private stays on this computer, too. */
-export type KeepAnswer = "keep" | "sync" | "cancel";
 
 /** `check` throws once the connection has changed since the operation was asked for. */
 export type WorkspaceMutation<Result> = (
@@ -82,14 +67,6 @@ export interface ConnectionManager {
   start(): Promise<unknown>;
   configure(settings: Partial<ConnectionSettings>): Promise<ConnectionView>;
   pair(code: string, deviceName: string): Promise<ConnectionView>;
-  /** Whether somebody keeps the source on this computer, and sync would send its copy at the target. */
-  exposes(source: string, target: string): Promise<boolean>;
-  /** Paths where something stands that may be private. It isn't synced before somebody says so. */
-  questions(): string[];
-  /** An answer: what is at a path, or comes there, stays on this computer, or is synced. */
-  keepHere(path: string, isKept: boolean): Promise<void>;
-  /** Whether sync rules name an entry, or something in it, or keep it on this computer. */
-  hasSyncRules(path: string): boolean;
   syncNow(): { scheduled: boolean };
   disconnect(): ConnectionView;
   /** Runs one such operation at a time, while sync waits. */

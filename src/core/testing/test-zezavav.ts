@@ -50,9 +50,6 @@ const quietServices: Partial<Services> = {
   connection: fake({
     generation: 0,
     view: () => fake({ paired: false }),
-    exposes: async () => false,
-    questions: () => [],
-    hasSyncRules: () => false,
     close: nothing,
   }),
   detachedVideo: fake({ state: () => fake({ open: false }), close: nothing }),

@@ -24,8 +24,6 @@ export type JobPlace = {
   /** The application's own files, as they are built. */
   folder: string;
   workspace: string;
-  /** Whether the PDF may lie there, though its file is kept on this computer. */
-  mayCopyTo?: (sources: readonly string[], target: string, window: AppWindow) => Promise<boolean>;
 };
 
 export class NativePrintJob implements PrintJob {
@@ -106,8 +104,6 @@ export class NativePrintJob implements PrintJob {
     );
     if (target === undefined) return undefined;
     assertCopyDestination(target, this.copySources);
-    const { mayCopyTo } = this.place;
-    if (mayCopyTo && !(await mayCopyTo(this.copySources, target, window))) return undefined;
     const replaced = entryAt(target);
     if (replaced && !replaced.isFile()) throw new Error("Choose a regular file for PDF export.");
     try {

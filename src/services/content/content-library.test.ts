@@ -157,14 +157,6 @@ test("imported photos are named after their content, and replace nothing", async
   expect(readFileSync(path.join(folder, "IMG.JPG"), "utf8")).toBe("the user's own");
   expect(statSync(path.join(folder, "Sea.png")).nlink).toBe(1);
 
-  const asked: string[] = [];
-  const refuse = async (source: string, copy: string) => {
-    asked.push(`${path.basename(source)} to ${path.basename(copy)}`);
-    return false;
-  };
-  await library.importPhotos(files, refuse);
-  expect(asked).toEqual(["IMG.jpg to IMG (3).jpg"]);
-
   const damaged = file("cut.jpg", phonePhoto.subarray(0, 400));
   await expect(library.importPhotos([files[0]!, damaged])).rejects.toThrow("complete supported");
   await expect(library.importPhotos(Array(101).fill(files[0]))).rejects.toThrow("up to 100 photos");

@@ -9,11 +9,7 @@ import type { RenderedPhoto } from "../../core/app/render-photo";
 import { entryAt } from "../../core/files/entry-at";
 import type { ContentPage, ContentRow, ContentSearch, PhotoView } from "../../core/model/content";
 import { sameValue } from "../../core/model/same-value";
-import type {
-  ContentDownload,
-  MayMake,
-  ContentLibrary as Library,
-} from "../../core/services/content";
+import type { ContentDownload, ContentLibrary as Library } from "../../core/services/content";
 import type { AddressAnswer, AddressRequest } from "../../shell/shell";
 import { Slots } from "../slots";
 import { safeDownloadName } from "./download-name";
@@ -116,10 +112,10 @@ export class ContentLibrary implements Library {
     return this.#list("selected", true)(`selected:${crypto.randomUUID()}`, item);
   }
 
-  async importPhotos(files: string[], mayMake?: MayMake): Promise<ContentPage> {
+  async importPhotos(files: string[]): Promise<ContentPage> {
     const { workspace, validatePhoto } = this.#options;
     const done = this.#lastImport.then(() =>
-      importPhotos(photosFolder(workspace), files, { validatePhoto, mayMake }),
+      importPhotos(photosFolder(workspace), files, validatePhoto),
     );
     this.#lastImport = done.catch(() => {}); // its caller hears of it
     await done;
@@ -207,8 +203,7 @@ export class ContentLibrary implements Library {
 
   async #original(key: string, item: ContentItem): Promise<ContentDownload> {
     if (!isServers(item)) {
-      const { name, filename } = item;
-      return { bytes: readLocal(item), name: safeDownloadName(name), source: filename };
+      return { bytes: readLocal(item), name: safeDownloadName(item.name) };
     }
     const version = versionOf(key, item);
     const fetched = async () => {

@@ -9,25 +9,20 @@ import { syncFolder } from "../../core/files/sync-folder";
 const mostNumbers = 1_000;
 const refusedLinks = new Set(["EPERM", "ENOTSUP", "EOPNOTSUPP", "ENOSYS"]);
 
-/**
- * The second copy of a name gets " (2)". Gives the path of the one that was written: none where
- * `mayMake` refuses it.
- */
+/** The second copy of a name gets " (2)". */
 export async function createNumberedCopy(
   folder: string,
   name: string,
   bytes: Uint8Array,
-  mayMake: (copy: string) => Promise<boolean>,
-): Promise<string | undefined> {
+): Promise<void> {
   if (!name || path.basename(name) !== name || /[<>:"/\\|?*\0-\x1f]|[. ]$/.test(name))
     throw new Error("Choose a valid copy filename.");
   if (!entryAt(folder)?.isDirectory()) throw new Error("Choose a regular local folder.");
   const temporary = path.join(folder, `.tamwick-import-${crypto.randomUUID()}.tmp`);
   try {
     await writePrivate(temporary, bytes);
-    const copy = await publish(temporary, { folder, ...path.parse(name), mayMake });
+    await publish(temporary, { folder, ...path.parse(name) });
     syncFolder(folder);
-    return copy;
   } finally {
     await rm(temporary, { force: true });
   }
@@ -43,28 +38,20 @@ async function writePrivate(filename: string, bytes: Uint8Array): Promise<void> 
   }
 }
 
-type Place = Pick<path.ParsedPath, "name" | "ext"> & {
-  folder: string;
-  mayMake: (copy: string) => Promise<boolean>;
-};
+type Place = Pick<path.ParsedPath, "name" | "ext"> & { folder: string };
 
 /**
  * A link, unlike a renamed file, replaces nothing. Where cameras write IMG_1.JPG, IMG_1.jpg is
  * taken, too: no other computer could have both.
  */
-async function publish(
-  temporary: string,
-  { folder, name, ext, mayMake }: Place,
-): Promise<string | undefined> {
+async function publish(temporary: string, { folder, name, ext }: Place): Promise<void> {
   const taken = new Set((await readdir(folder)).map((other) => other.toLowerCase()));
   for (let number = 1; number <= mostNumbers; number += 1) {
     const numbered = number === 1 ? name + ext : `${name} (${number})${ext}`;
     if (taken.has(numbered.toLowerCase())) continue;
-    const copy = path.join(folder, numbered);
-    if (!(await mayMake(copy))) return undefined;
     try {
-      await link(temporary, copy);
-      return copy;
+      await link(temporary, path.join(folder, numbered));
+      return;
     } catch (error) {
       const { code = "" } = error as NodeJS.ErrnoException;
       if (refusedLinks.has(code))

@@ -11,7 +11,6 @@ import { makeFolder } from "../../core/files/make-folder";
 import { readRegularFile, type FileStamp } from "../../core/files/read-regular-file";
 import { sha256 } from "../../core/files/sha256";
 import { userLanguage } from "../../core/model/user-language";
-import type { MayMake } from "../../core/services/content";
 import { takeTurns } from "../../workspace/turns";
 import { safeDownloadName } from "./download-name";
 import { createNumberedCopy } from "./exclusive-copy";
@@ -87,17 +86,11 @@ export function readLocal(item: LocalItem): Uint8Array {
 export async function importPhotos(
   folder: string,
   files: string[],
-  {
-    validatePhoto,
-    mayMake = async () => true,
-  }: {
-    validatePhoto: (bytes: Uint8Array) => Promise<unknown>;
-    mayMake?: MayMake | undefined;
-  },
+  validatePhoto: (bytes: Uint8Array) => Promise<unknown>,
 ): Promise<void> {
   if (!Array.isArray(files) || files.length > mostImported)
     throw new Error(`Choose up to ${mostImported} photos.`);
-  const copies: { file: string; name: string; bytes: Uint8Array }[] = [];
+  const copies: { name: string; bytes: Uint8Array }[] = [];
   const total = { bytes: 0, pixels: 0 };
   for (const file of files) {
     const item = localItem(file);
@@ -115,14 +108,11 @@ export async function importPhotos(
       );
     await validatePhoto(bytes);
     const extension = mime === "image/png" ? "png" : "jpg";
-    copies.push({ file, name: `${safeDownloadName(path.parse(file).name)}.${extension}`, bytes });
+    copies.push({ name: `${safeDownloadName(path.parse(file).name)}.${extension}`, bytes });
   }
   assertRoom(folder, total.bytes); // what was copied before a failure would be copied twice
   try {
-    for (const { file, name, bytes } of copies) {
-      const copy = await createNumberedCopy(folder, name, bytes, (copy) => mayMake(file, copy));
-      if (copy === undefined) return;
-    }
+    for (const { name, bytes } of copies) await createNumberedCopy(folder, name, bytes);
   } catch (error) {
     throw explained(error, "Your originals are unchanged.");
   }

@@ -94,18 +94,13 @@ export class TemplateLibrary implements Library {
     return template;
   }
 
-  async save(
-    given: string,
-    model: DocumentModel,
-    mayMake: (file: string, name: string) => Promise<boolean> = async () => true,
-  ): Promise<string | null> {
+  async save(given: string, model: DocumentModel): Promise<string> {
     const name = templateName(given);
     this.#checkModel(model);
     try {
       this.#assertUsableFolder();
       if (await this.#isFull()) throw new Error("The personal template library is full.");
       const id = crypto.randomUUID();
-      if (!(await mayMake(this.#file(id), name))) return null;
       const start = JSON.stringify({ version: 1, id, name }).slice(0, -1);
       const json = [Buffer.from(`${start},"model":`), ...modelJson(model), Buffer.from("}")];
       atomicFile(this.#file(id), json);

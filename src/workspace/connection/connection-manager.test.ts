@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import os from "node:os";
 import path from "node:path";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
@@ -270,149 +270,23 @@ test("unreadable settings start with the defaults, and are replaced by the next 
   expect(open().settings.origin).toBe(origin);
 });
 
-const rule = (path: string) => ({ path, mode: "off" as const });
-const usual = { path: "", mode: "two-way" as const };
-
-/** With the first cycle under these rules at its end. */
-async function ruled(places: string[], make: (at: (place: string) => string) => void) {
-  const connection = await testConnection();
-  const { clients, paired, workspace } = connection;
-  const at = (place: string) => path.join(workspace, place);
-  make(at);
+test("a sync rule follows what is renamed in the window, and stands as it was set otherwise", async () => {
+  const { clients, open, paired } = await testConnection();
+  const usual = { path: "", mode: "two-way" } as const;
+  const rule = (path: string) => ({ path, mode: "off" }) as const;
   const manager = await paired();
-  const selections = [usual, ...places.map(rule)];
-  await manager.configure({ ...manager.settings, selections });
-  clients.at(-1)!.end(upToDate);
-  await settled();
-  const sync = async (of = manager) => {
-    const cycles = () => clients.reduce((sum, client) => sum + client.cycles, 0);
-    const before = cycles();
-    of.syncNow();
-    await expect.poll(cycles).toBeGreaterThan(before);
-    return clients.at(-1)!;
-  };
-  return { ...connection, at, manager, sync };
-}
+  await manager.configure({ ...manager.settings, selections: [usual, rule("Home/Private")] });
+  await manager.withWorkspaceMutation((_, remember) => remember.moveRules("Home", "House"));
+  const moved = [usual, rule("House/Private")];
+  await expect.poll(() => clients.at(-1)!.rules).toEqual(moved);
+  expect(open().settings.selections).toEqual(moved);
 
-test("a rule goes along with what another program moves, also while the application is closed", async () => {
-  const { at, manager, open, sync } = await ruled(["Home/Private"], (at) =>
-    mkdirSync(at("Home/Private"), { recursive: true }),
-  );
-  await manager.close();
-  renameSync(at("Home"), at("House"));
-  const second = open();
-  await second.start();
-  const client = await sync(second);
-  expect(second.settings.selections).toEqual([usual, rule("House/Private")]);
-
-  // While the cycle runs, nothing more is sent until the rule is where the folder is.
-  const { assertRulesHold } = client.options;
-  assertRulesHold!();
-  renameSync(at("House/Private"), at("Secret"));
-  expect(assertRulesHold).toThrow("something that stays on this computer: “House/Private”");
-  expect(() => assertRulesHold!("Secret/a.txt")).toThrow("“Secret/a.txt”");
-  client.end(upToDate);
-  await settled();
-  await sync(second);
-  expect(second.settings.selections).toEqual([usual, rule("Secret")]);
-});
-
-test("an editor saves a private file by renaming: sync goes on, and the earlier text is asked about", async () => {
-  const { at, clients, manager, sync } = await ruled(["a.txt"], (at) =>
-    writeFileSync(at("a.txt"), "private"),
-  );
-  const client = await sync();
-  renameSync(at("a.txt"), at("a.txt.old"));
-  writeFileSync(at("a.txt"), "private, newer");
-  client.options.assertRulesHold!();
-  expect(() => client.options.assertRulesHold!("a.txt.old")).toThrow("“a.txt.old”");
-  client.end(upToDate);
-  await settled();
-  (await sync()).end(upToDate);
-  await settled();
-  expect(manager.settings.selections).toEqual([usual, rule("a.txt")]);
-  expect(manager.status.issues).toMatchObject([{ path: "a.txt.old" }]);
-  expect((await sync()).rules).toContainEqual(rule("a.txt.old"));
-
-  await manager.keepHere("a.txt.old", false);
-  expect(manager.questions()).toEqual([]);
-  await expect.poll(() => clients[0]!.rules).toEqual([usual, rule("a.txt")]);
-});
-
-test("“Keep here” for a copy leaves the rule to its original, also while that is moved", async () => {
-  const { at, manager, sync } = await ruled(["a.txt"], (at) =>
-    writeFileSync(at("a.txt"), "private"),
-  );
-  renameSync(at("a.txt"), at("b.txt"));
-  await manager.keepHere("copy.txt", true);
-  await sync();
-  expect(manager.settings.selections).toEqual([usual, rule("copy.txt"), rule("b.txt")]);
-});
-
-test("rules that are saved while something private moves are neither lost nor taken back", async () => {
-  const { at, manager } = await ruled(["a.txt"], (at) => writeFileSync(at("a.txt"), "private"));
-  const move = { source: "a.txt", destination: "b.txt" };
-  const save = (place: string) =>
-    manager.configure({ ...manager.settings, selections: [usual, rule(place)] });
-  const moving = manager.withWorkspaceMutation(async (_, remember) => {
-    const taken = remember.takeRulesAlong(move);
-    await save("Diary");
-    await taken;
-  });
-  await expect(moving).rejects.toThrow("The connection changed.");
-  expect(manager.settings.selections).toEqual([usual, rule("Diary")]);
-
-  await manager.withWorkspaceMutation(async (_, remember) => {
-    const takeBack = await remember.takeRulesAlong(move);
-    await save("Letters");
-    takeBack();
-  });
-  expect(manager.settings.selections).toEqual([usual, rule("Letters")]);
-  expect(readFileSync(at("a.txt"), "utf8")).toBe("private");
-});
-
-test("an answer that no settings can hold is refused, and sync goes on", async () => {
-  const long = (name: number) => [name, ...Array(4).fill("x".repeat(198))].join("/");
-  const { clients, manager } = await ruled(
-    Array.from({ length: 39 }, (_, name) => long(name)),
-    () => {},
-  );
-  await expect(manager.keepHere("Report: May.pdf", true)).rejects.toThrow("Choose another one.");
-  await expect(manager.keepHere(long(39), true)).rejects.toThrow("too large");
-  await settled();
-  clients.at(-1)!.end(upToDate);
-  await settled();
-  expect(manager.status.message).toBe("Up to date.");
-});
-
-test("a rule ends with its file, and a new one of that name is asked about", async () => {
-  const { at, manager, sync } = await ruled(["a.txt"], (at) =>
-    writeFileSync(at("a.txt"), "private"),
-  );
-  rmSync(at("a.txt"));
-  (await sync()).end(upToDate);
-  await settled();
-  expect(manager.settings.selections).toEqual([usual]);
-  expect(manager.questions()).toEqual([]);
-  writeFileSync(at("a.txt"), "new");
-  (await sync()).end(upToDate);
-  await settled();
-  expect(manager.questions()).toEqual(["a.txt"]);
-  await manager.keepHere("a.txt", true);
-  expect(manager.settings.selections).toEqual([usual, rule("a.txt")]);
-});
-
-test.each(["two-way", "move"])("sync may take away a file with its own rule: %s", async (mode) => {
-  const { at, clients, manager } = await ruled([], (at) => writeFileSync(at("a.txt"), ""));
-  const selections = [rule(""), { path: "a.txt", mode }];
-  await manager.configure({ ...manager.settings, selections });
-  renameSync(at("a.txt"), at("a.txt.old"));
-  clients.at(-1)!.options.assertRulesHold!();
-});
-
-test("a rule for a folder that isn’t there yet goes along with the folder around it", async () => {
-  const { at, manager, sync } = await ruled(["Work/Secret"], (at) => mkdirSync(at("Work")));
-  renameSync(at("Work"), at("Job"));
-  await sync();
-  expect(manager.settings.selections).toEqual([usual, rule("Job/Secret")]);
+  const tooLong = { ...change, source: "House", destination: "x/".repeat(39) + "x" };
+  const refused = manager.withWorkspaceMutation((_, { assertFollows }) => assertFollows(tooLong));
+  await expect(refused).rejects.toThrow("Invalid sync folder path");
+  for (const kind of ["trash", "restore"] as const)
+    await manager.withWorkspaceMutation((_, remember) =>
+      remember({ ...change, kind, source: "House" }),
+    );
+  expect(manager.settings.selections).toEqual(moved);
 });

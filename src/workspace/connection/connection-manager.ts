@@ -24,13 +24,10 @@ import type {
   LibraryRequest,
   LocalSyncChange,
   Remember,
-  RuledMove,
   WorkspaceMutation,
 } from "../../core/services/workspace";
-import type { ConnectedSync, CycleResult, MakeSync, SyncOptions } from "../sync/workspace-sync";
-import { bookOf, isPrivate, withAnswer, withChosen, type RuleBook } from "../rule-book";
-import { RuledEntries, type AskToKeep } from "../ruled-entries";
-import { isAtOrBelow, modeFor } from "../sync-rules";
+import type { ConnectedSync, MakeSync, SyncOptions } from "../sync/workspace-sync";
+import { rulesAfterMove } from "../sync-rules";
 import { connectionBytes } from "./connection-files";
 import { connectionSettings, syncRules, type GivenSettings } from "./connection-settings";
 import {
@@ -74,8 +71,6 @@ type ConnectionOptions = Partial<HttpsClients> & {
   makeTransport?: MakeTransport;
   /** Handed on to each sync client. */
   clientOptions?: Partial<SyncOptions>;
-  /** Asks whether what comes out of something private stays on this computer, too. */
-  askToKeep?: AskToKeep;
   /** Called after every change that the window should show. */
   onChange?: (view: ConnectionView) => void;
 };
@@ -98,7 +93,6 @@ export class ConnectionManager implements ConnectionService {
   readonly #https: HttpsClients;
   readonly #settingsFile: string;
   readonly #credentialFile: CredentialFile;
-  readonly #ruledEntries: RuledEntries;
   /** Of the latest pairing, also while the connection changes: a file action may still tell it. */
   #latestClient: ConnectedSync | null = null;
   #credential: Credential | null = null;
@@ -136,8 +130,6 @@ export class ConnectionManager implements ConnectionService {
       this.settings = connectionSettings({}, workspace);
       this.status = statuses.unreadableSettings;
     }
-    this.#ruledEntries = new RuledEntries(dataDirectory, workspace, this.settings.selections);
-    this.#keepRules(this.#ruledEntries.book);
   }
 
   get stateKey(): string | null {
@@ -158,7 +150,7 @@ export class ConnectionManager implements ConnectionService {
       generation: this.generation,
       paired: client !== null,
       libraryAccess: client?.config.scope === "zezavav",
-      pendingMove: syncMoveRecoveryView(client, this.#ruledEntries.book, (rules) =>
+      pendingMove: syncMoveRecoveryView(client, settings.selections, (rules) =>
         syncRules(rules, settings.workspace),
       ),
       status: { ...this.status },
@@ -196,7 +188,6 @@ export class ConnectionManager implements ConnectionService {
     );
     this.#credential = credential;
     this.settings = next;
-    this.#keepRules(withChosen(this.#ruledEntries.book, next.selections));
     this.status = passingStatus("applying", this.status);
     this.#changed();
 
@@ -263,27 +254,6 @@ export class ConnectionManager implements ConnectionService {
     this.#connect(credential);
   }
 
-  async exposes(source: string, target: string): Promise<boolean> {
-    const book = await this.#ruledEntries.followed();
-    return isPrivate(book, source) && modeFor(target, book.rules) !== "off";
-  }
-
-  hasSyncRules(path: string): boolean {
-    const { book } = this.#ruledEntries;
-    const isNamed = book.chosen.some((rule) => rule.path && isAtOrBelow(rule.path, path));
-    return isNamed || isPrivate(book, path);
-  }
-
-  questions(): string[] {
-    return this.#ruledEntries.questions(this.client?.heldThere);
-  }
-
-  async keepHere(place: string, isKept: boolean): Promise<void> {
-    await this.withWorkspaceMutation(() => {
-      this.#useRules(withAnswer(this.#ruledEntries.book, place, isKept));
-    });
-  }
-
   syncNow(): { scheduled: boolean } {
     if (this.#running && this.#mutations === 0 && this.client?.isServerSilent) {
       // Its request may never be answered, while the server answers all others.
@@ -296,7 +266,7 @@ export class ConnectionManager implements ConnectionService {
     if (!this.client && this.#credential) this.#connectAgain();
     const { client } = this;
     if (!client) return { scheduled: false };
-    if (this.#ruledEntries.book.rules.every(({ mode }) => mode === "off")) {
+    if (this.settings.selections.every(({ mode }) => mode === "off")) {
       this.status = passingStatus("off", this.status);
       this.#changed();
       return { scheduled: false };
@@ -477,63 +447,19 @@ export class ConnectionManager implements ConnectionService {
         ...clientOptions,
         ...this.#https,
         route: () => syncRoute(this.settings, this.interfaces()),
-        assertRulesHold: (sent) => this.#assertRulesHold(sent),
       },
     );
   }
 
   async #runCycle(client: ConnectedSync, signal: AbortSignal): Promise<void> {
     try {
-      // What another program has moved takes its rules along before anything is synced.
-      const book = await this.#ruledEntries.followed();
+      const result = await client.cycle(this.settings.selections, signal);
       if (signal.aborted) return;
-      this.#useRules(book);
-      const result = await client.cycle(this.#ruledEntries.book, signal);
-      if (signal.aborted) return;
-      this.status = statusAfterCycle(this.#withQuestions(result), this.status);
-      if (!result.paused && result.issues.length === 0) this.#endServedRules();
+      this.status = statusAfterCycle(result, this.status);
     } catch (error) {
       if (signal.aborted) return; // the next one meets it again
       if ((error as StatusError).status === 401) this.#unpair();
       else this.status = statusAfterFailure(error, this.status);
-    }
-  }
-
-  /** Both sides are in step: the server has followed what was moved, and is done with its old place. */
-  #endServedRules() {
-    const { book } = this.#ruledEntries;
-    this.#useRules(bookOf({ ...book, held: book.held.filter(({ mode }) => mode === "off") }));
-  }
-
-  #withQuestions(result: CycleResult): CycleResult {
-    const error =
-      "This may belong to something that you keep on this computer, so it isn’t synced. Choose “Sync now” in the connection settings, and say what is right.";
-    const questions = this.questions().map((path) => ({ path, error }));
-    return { ...result, issues: [...result.issues, ...questions] };
-  }
-
-  /** For the next cycle on. Nothing else of the connection changes. */
-  #useRules(book: RuleBook) {
-    const { settings } = this;
-    const selections = [...book.chosen];
-    const isSame = JSON.stringify(selections) === JSON.stringify(settings.selections);
-    // What no settings can hold changes nothing.
-    const next = isSame
-      ? settings
-      : connectionSettings({ ...settings, selections }, settings.workspace);
-    this.#ruledEntries.keep(book);
-    if (isSame) return;
-    atomicFile(this.#settingsFile, JSON.stringify(next));
-    this.settings = next;
-    this.#changed();
-  }
-
-  /** For a moment without sync. Each cycle does the same. */
-  #keepRules(book: RuleBook) {
-    try {
-      this.#useRules(book);
-    } catch (error) {
-      console.error(error);
     }
   }
 
@@ -554,7 +480,7 @@ export class ConnectionManager implements ConnectionService {
     await this.#running;
     try {
       check();
-      return await operation(check, this.#rememberWith(client, check));
+      return await operation(check, this.#rememberWith(client));
     } finally {
       if (client && generation === this.generation)
         this.status = status.state === "syncing" ? passingStatus("ready", status) : status;
@@ -562,37 +488,31 @@ export class ConnectionManager implements ConnectionService {
   }
 
   /** Changes belong to the pairing under which they were made, and never reach another one. */
-  #rememberWith(client: ConnectedSync | null, check: () => void): Remember {
+  #rememberWith(client: ConnectedSync | null): Remember {
     const note = (change: LocalSyncChange) =>
-      client?.recordLocalOperation(change, this.#ruledEntries.book);
+      client?.recordLocalOperation(change, this.settings.selections);
     return Object.assign(note, {
       stateKey: client && path.basename(client.config.statePath),
-      assertFollows: (change: LocalSyncChange) =>
-        client?.assertFollows(change, this.#ruledEntries.book),
-      takeRulesAlong: (move: RuledMove) => this.#takeRulesAlong(move, check),
+      assertFollows: (change: LocalSyncChange) => {
+        const { kind, source, destination } = change;
+        const { selections } =
+          kind === "move" ? this.#settingsAfterMove(source, destination!) : this.settings;
+        client?.assertFollows(change, selections);
+      },
+      moveRules: (source: string, destination: string) => {
+        const next = this.#settingsAfterMove(source, destination);
+        if (next === this.settings) return;
+        atomicFile(this.#settingsFile, JSON.stringify(next));
+        this.settings = next;
+      },
     });
   }
 
-  /** Rules that somebody saves meanwhile count: `check` fails then. */
-  async #takeRulesAlong(move: RuledMove, check: () => void): Promise<() => void> {
-    const after = await this.#ruledEntries.along(move, this.#options.askToKeep);
-    check();
-    const { book } = this.#ruledEntries;
-    const { generation } = this;
-    this.#useRules(after);
-    return () => {
-      if (generation === this.generation) this.#useRules(book);
-    };
-  }
-
-  /** Before anything is sent: another program may just have moved something away from its rule. */
-  #assertRulesHold(sent?: string) {
-    const entries = this.#ruledEntries;
-    const moved = sent === undefined ? entries.missing() : entries.isStray(sent) && sent;
-    if (moved)
-      throw new Error(
-        `Another program has just moved or removed something that stays on this computer: “${moved}”. Sync goes on in a moment.`,
-      );
+  #settingsAfterMove(source: string, destination: string): ConnectionSettings {
+    const { settings } = this;
+    const selections = rulesAfterMove(settings.selections, source, destination);
+    if (selections === settings.selections) return settings;
+    return connectionSettings({ ...settings, selections }, settings.workspace);
   }
 
   #isHome(): boolean {

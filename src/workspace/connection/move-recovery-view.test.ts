@@ -33,9 +33,9 @@ function view({
     pendingFolderMove() {
       return isConsistent ? pendingMove : undefined;
     },
+    rulesWith: (chosen: readonly SyncRule[]) => ({ chosen, rules: chosen }),
   };
-  const book = { chosen: selections, rules: selections };
-  return syncMoveRecoveryView(client, book, (given) => syncRules(given, workspace));
+  return syncMoveRecoveryView(client, selections, (given) => syncRules(given, workspace));
 }
 
 test("tells what moves, and which rules the move waits for", () => {

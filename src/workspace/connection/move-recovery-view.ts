@@ -1,12 +1,12 @@
 // An interrupted folder move, for the person who wonders why sync waits.
 
 import type { MoveRecoveryView, SyncRule } from "../../core/model/connection-view";
-import type { ConnectedSync, SyncRules } from "../sync/workspace-sync";
+import type { ConnectedSync } from "../sync/workspace-sync";
 import { isSyncedAs } from "../sync-rules";
 
 const longestKey = 65_536; // in UTF-16 units
 
-type SavedMove = Pick<ConnectedSync, "config" | "folderState" | "pendingFolderMove">;
+type SavedMove = Pick<ConnectedSync, "config" | "folderState" | "pendingFolderMove" | "rulesWith">;
 
 /**
  * Nothing while no move is pending. `normalizeSelections` checks rules as the settings do.
@@ -14,12 +14,12 @@ type SavedMove = Pick<ConnectedSync, "config" | "folderState" | "pendingFolderMo
  */
 export function syncMoveRecoveryView(
   client: SavedMove | null,
-  rules: SyncRules,
+  selections: readonly SyncRule[],
   normalizeSelections: (rules: unknown) => SyncRule[],
 ): MoveRecoveryView | null {
   if (!client?.folderState?.pendingMove) return null;
   try {
-    return pendingView(client, rules, normalizeSelections);
+    return pendingView(client, selections, normalizeSelections);
   } catch {
     return {
       state: "attention",
@@ -31,7 +31,7 @@ export function syncMoveRecoveryView(
 
 function pendingView(
   client: SavedMove,
-  rules: SyncRules,
+  selections: readonly SyncRule[],
   normalizeSelections: (rules: unknown) => SyncRule[],
 ): MoveRecoveryView {
   const { remoteFolder } = client.config;
@@ -46,6 +46,7 @@ function pendingView(
     throw new Error("The saved rules are not in their normal form.");
 
   const below = (path: string) => path.slice(remoteFolder.length + 1);
+  const rules = client.rulesWith(selections);
   const selectionMismatch = [source, destination].some(
     (folder) => !isSyncedAs(originalSelections, rules, below(folder)),
   );

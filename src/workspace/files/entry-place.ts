@@ -6,8 +6,8 @@ import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { passesLink } from "../../core/files/safe-path";
 import { entryIdentity } from "../entry-identity";
-import { findEntry } from "../find-entry";
 import { exactEntry } from "../folder-names";
+import { findEntry } from "./find-entry";
 import type { WorkspaceOperation } from "./workspace-operation";
 
 /** What stands at a workspace path, in whatever letter case. Nothing where only a link leads to it. */
@@ -49,7 +49,7 @@ export async function heldPlace(
     const isTop = path.posix.dirname(container) === ".";
     if (isTop || statusAt(workspace, container)) continue; // it is where it was, and empty
     const name = path.posix.basename(container);
-    const found = await findEntry(workspace, (_, entry) => entry.name === name);
+    const found = await findEntry(workspace, name);
     if (found && statusAt(workspace, `${found}/payload`)) return `${found}/payload`;
   }
   return undefined;

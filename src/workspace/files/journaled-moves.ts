@@ -238,6 +238,7 @@ export class JournaledMoves {
   }
 
   async #finish(record: WorkspaceOperation, remember?: Remember): Promise<Outcome> {
+    if (record.kind === "move") remember?.moveRules(record.source, record.destination);
     const told = await this.#tellSync(record, remember);
     if (record.history) await finishWorkspaceHistory(this.#documents, record.history);
     const finished = Date.now();

@@ -23,7 +23,6 @@ import type {
   Check,
   LocalSyncChange,
   Remember,
-  RuledMove,
   WorkspaceActions as WorkspaceActionsService,
   WorkspaceMutation,
 } from "../../core/services/workspace";
@@ -283,28 +282,9 @@ export class WorkspaceActions implements WorkspaceActionsService {
       created: Date.now(),
       ...(stateKey && { syncStateKey: syncStateKey ?? stateKey, syncChange }),
     };
-    const commit = async () => {
-      // The server has never seen what no other computer could hold.
-      if (!wasMisnamed) remember?.assertFollows(syncChange);
-      return this.#moves.commit(record, tree, check, remember);
-    };
-    return kind === "trash"
-      ? commit()
-      : this.#withRules(remember, { source: original, from: source, destination }, commit);
-  }
-
-  async #withRules<Result>(
-    remember: Remember | undefined,
-    move: RuledMove,
-    act: () => Promise<Result>,
-  ): Promise<Result> {
-    const takeBack = await remember?.takeRulesAlong(move);
-    try {
-      return await act();
-    } catch (error) {
-      if (!entryAt(path.join(this.#documents.workspace, move.destination))) takeBack?.();
-      throw error;
-    }
+    // The server has never seen what no other computer could hold.
+    if (!wasMisnamed) remember?.assertFollows(syncChange);
+    return this.#moves.commit(record, tree, check, remember);
   }
 
   // Copies and new folders are made in a private folder, and then move like anything else.
@@ -347,9 +327,7 @@ export class WorkspaceActions implements WorkspaceActionsService {
       await assertTree(tree, check);
     };
     const directory = status.isDirectory();
-    return this.#withRules(context.remember, { source, destination, isCopy: true }, () =>
-      this.#build({ kind: "copy", destination, directory, make }, context),
-    );
+    return this.#build({ kind: "copy", destination, directory, make }, context);
   }
 
   #versionOf(source: string, id: string): VersionEntry {

@@ -1,5 +1,5 @@
-// What a sync rule keeps on this computer never reaches the server, whichever way its folder, or
-// one around it, comes to another place. All other files go on being synced.
+// What a sync rule keeps on this computer never reaches the server, also when its folder, or one
+// around it, is renamed. All other files go on being synced.
 
 import { expect, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
@@ -12,29 +12,19 @@ const selections: SyncRule[] = [
   { path: "Home/Private", mode: "off" },
 ];
 
-type Ways = [string, (computer: Computer) => Promise<unknown>, files: string[]][];
-
-test.each<Ways[number]>([
-  ["copied with its folder", (one) => one.copy("Home", "Home 2"), ["Home", "Home 2"]],
-  ["copied", (one) => one.copy("Home/Private", "Copy"), ["Home"]],
-  ["renamed", (one) => one.move("Home/Private", "Home/Secret"), ["Home"]],
-  ["moved with its folder", (one) => one.move("Home", "House"), ["House"]],
+test.each([
+  ["renamed", (one: Computer) => one.move("Home/Private", "Home/Secret"), "Home"],
+  ["moved with its folder", (one: Computer) => one.move("Home", "House"), "House"],
   [
-    "restored to another place",
-    async (one) => one.restore(await one.trash("Home/Private"), "Private"),
-    ["Home"],
-  ],
-  [
-    "restored with its folder",
-    async (one) => {
-      const id = await one.trash("Home");
+    "trashed, and made again",
+    async (one: Computer) => {
+      await one.trash("Home/Private");
       await one.sync();
-      await one.restore(id, "Restored");
+      one.write("Home/Private/a.txt", "private");
     },
-    ["Restored"],
+    "Home",
   ],
-  ["a single file that leaves it", (one) => one.move("Home/Private/a.txt", "a.txt"), ["Home"]],
-])("%s", async (_, act, folders) => {
+])("%s", async (_, act, home) => {
   const server = await serverForTest();
   const one = new Computer(server, scratchFolder(), { selections });
   const two = new Computer(server, scratchFolder());
@@ -46,13 +36,11 @@ test.each<Ways[number]>([
   await syncAll();
   await act(one);
   await syncAll();
-  two.write(`${folders[0]!}/c.txt`, "from the other computer");
+  two.write(`${home}/c.txt`, "from the other computer");
   await syncAll();
-  expect(one.read(`${folders[0]!}/c.txt`)).toBe("from the other computer");
+  expect(one.read(`${home}/c.txt`)).toBe("from the other computer");
   const files = server.files.files().map(({ path }) => path.replace("Tamwick Zezavav/", ""));
-  expect(files.sort()).toEqual(
-    [`${folders[0]!}/c.txt`, ...folders.map((folder) => `${folder}/b.txt`)].sort(),
-  );
+  expect(files.sort()).toEqual([`${home}/b.txt`, `${home}/c.txt`]);
   expect(one.texts()).toContain("private");
 });
 
@@ -70,15 +58,14 @@ async function withProjectsAlone() {
   return { server, one };
 }
 
-test.each([
-  ["in the window", (one: Computer) => one.move("Projects", "Work")],
-  ["with another program", (one: Computer) => one.moveOutside("Projects", "Work")],
-])("the only synced folder is renamed %s, and the server follows", async (_, rename) => {
+test("the only synced folder is renamed, and the server follows", async () => {
   const { server, one } = await withProjectsAlone();
   const [{ id } = { id: "" }] = server.files.files();
-  await rename(one);
+  await one.move("Projects", "Work");
+  await one.restart();
   for (let cycle = 0; cycle < 2; cycle += 1) expect((await one.sync()).issues).toEqual([]);
   expect(server.files.files()).toMatchObject([{ id, path: "Tamwick Zezavav/Work/a.txt" }]);
+  expect(server.files.at("Tamwick Zezavav/Projects")).toBeUndefined();
   expect(one.contents()).toEqual({ Work: null, "Work/a.txt": "shared" });
 });
 
@@ -90,32 +77,6 @@ test("the only synced folder is renamed once more before the server has answered
   await one.move("Work", "Job");
   for (let cycle = 0; cycle < 2; cycle += 1) expect((await one.sync()).issues).toEqual([]);
   expect(server.files.files()).toMatchObject([{ path: "Tamwick Zezavav/Job/a.txt" }]);
-});
-
-test("what the server has where something private was doesn’t stay away without a word", async () => {
-  const server = await serverForTest();
-  const one = new Computer(server, scratchFolder(), { selections });
-  const two = new Computer(server, scratchFolder());
-  one.write("Home/Private/a.txt", "private");
-  await one.sync();
-  await one.move("Home/Private", "Secret");
-  await one.sync();
-  expect(one.questions()).toEqual([]);
-  two.write("Home/Private/b.txt", "shared");
-  for (const computer of [two, one]) await computer.sync();
-  expect(one.questions()).toEqual(["Home/Private"]);
-});
-
-test("when something private moves, no other file is read again", async () => {
-  const one = new Computer(await serverForTest(), scratchFolder(), { selections });
-  one.write("Home/Private/a.txt", "private");
-  one.write("Home/b.txt", "shared");
-  await one.sync();
-  const read = one.client.knowledge.fingerprints.get("Home/b.txt");
-  await one.move("Home/Private", "Secret");
-  await one.sync();
-  expect(read).toBeDefined();
-  expect(one.client.knowledge.fingerprints.get("Home/b.txt")).toBe(read);
 });
 
 test.each([true, false])(

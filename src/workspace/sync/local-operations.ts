@@ -29,7 +29,8 @@ export function rememberLocalOperation(
 ): void {
   checkChange(notes.root, change);
   const { memory } = notes;
-  for (const { file, away } of takenBy(notes.memory, change, rules))
+  if (change.kind === "move") memory.leaveRules(change.source);
+  for (const { file, away } of takenBy(notes.memory, change))
     if (!away?.to || isTwoWay(away.to, rules)) memory.noteAway(file, away);
     // It has left sync, and the server's copy comes back to its old place.
     else memory.forget(file);
@@ -45,7 +46,7 @@ export function assertFollows(
   checkChange(notes.root, change);
   let files = 0;
   let size = 0;
-  for (const { file, away } of takenBy(notes.memory, change, rules)) {
+  for (const { file, away } of takenBy(notes.memory, change)) {
     if (!away?.to || away.wasGone) continue;
     if (!isTwoWay(away.to, rules)) throw staysInSync(file, away.to, rules);
     if (!isFolderPath(`${notes.config.remoteFolder}/${away.to}`))
@@ -78,7 +79,6 @@ function checkChange(root: string, { id, kind, source, destination, files }: Loc
 function* takenBy(
   memory: SyncMemory,
   { kind, source, destination, files }: LocalSyncChange,
-  rules: readonly SyncRule[],
 ): Generator<{ file: string; away: Away | undefined }> {
   const covered = new Set(files);
   // Where another file has come to the place of one that is gone, it is the one that is taken.
@@ -91,7 +91,7 @@ function* takenBy(
       kind === "restore"
         ? isInTrash && covered.has(file)
         : !isInTrash && isAtOrBelow(place, source) && (away || !strangers.has(file));
-    if (!isTaken || !isTwoWay(file, rules)) continue;
+    if (!isTaken) continue;
     const to = kind === "trash" ? null : destination! + place.slice(source.length);
     const wasGone = !covered.has(place);
     // Back where the server has it, there is nothing left to tell.

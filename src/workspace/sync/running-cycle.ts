@@ -5,7 +5,7 @@ import { lstatSync, realpathSync } from "node:fs";
 import { safePath } from "../../core/files/safe-path";
 import type { SyncRule } from "../../core/model/connection-view";
 import { isLockFile } from "../../core/model/workspace-path";
-import { modeFor, ruleFor, type SyncMode } from "../sync-rules";
+import { modeFor, type HoldingRules, type SyncMode } from "../sync-rules";
 import { takeTurns } from "../turns";
 import { readFileList } from "./file-list";
 import {
@@ -23,7 +23,7 @@ import type { SyncMemory } from "./sync-memory";
 import type { SyncRequest, SyncRequests } from "./sync-requests";
 import type { DirectoryProof } from "./sync-state";
 import { WaitingPlaces } from "./waiting-places";
-import type { SyncConfig, SyncOptions, SyncRules } from "./workspace-sync";
+import type { SyncConfig, SyncOptions } from "./workspace-sync";
 import type { WorkspaceSyncClient } from "./workspace-sync-client";
 
 export class RunningCycle {
@@ -62,7 +62,7 @@ export class RunningCycle {
 
   constructor(
     { config, options, root, memory, knowledge }: WorkspaceSyncClient,
-    { chosen, rules }: SyncRules,
+    { chosen, rules }: HoldingRules,
     requests: SyncRequests,
   ) {
     this.config = config;
@@ -111,7 +111,6 @@ export class RunningCycle {
     this.#transfers.add(path);
     try {
       this.assertLocalCommit();
-      this.options.assertRulesHold?.(path);
       return await transfer();
     } finally {
       this.#transfers.delete(path);
@@ -127,7 +126,6 @@ export class RunningCycle {
     const below = `${this.serverPath("")}/`;
     const listed: ServerFileRow[] = [];
     const others: ServerFileRow[] = [];
-    const heldThere = new Set<string>();
     const turn = takeTurns(() => this.assertOpen(), 100);
     for (const row of rows) {
       await turn();
@@ -138,13 +136,9 @@ export class RunningCycle {
       row.path = row.path.slice(below.length);
       if (isLockFile(row.path)) continue;
       listed.push(row);
-      const rule = ruleFor(row.path, this.selections);
-      if (rule?.mode === "two-way") continue;
-      others.push(row);
-      if (rule && !this.chosen.includes(rule)) heldThere.add(rule.path);
+      if (modeFor(row.path, this.selections) !== "two-way") others.push(row);
     }
     this.assertOpen();
-    this.knowledge.heldThere = heldThere;
     this.strays = others.length > 0 ? this.#strays(others) : new Map();
     this.passByOddRules(listed.map(({ path }) => path));
     return listed;
@@ -177,10 +171,7 @@ export class RunningCycle {
    */
   async request(route: string, { headers, ...request }: SyncRequest = {}): Promise<Response> {
     const { method = "GET" } = request;
-    if (method !== "GET") {
-      this.assertLocalCommit();
-      this.options.assertRulesHold?.();
-    }
+    if (method !== "GET") this.assertLocalCommit();
     const root = this.activeWorkspaceRoot;
     return this.#requests.send(route, {
       ...request,

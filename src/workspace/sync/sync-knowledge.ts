@@ -15,8 +15,6 @@ export class SyncKnowledge {
   readonly fingerprints = new Map<string, HashedFile>();
   readonly setAside = new SetAside();
   readonly spelling: SelectionSpelling;
-  /** Places of held rules where the server has files. */
-  heldThere: ReadonlySet<string> = new Set();
   /** What comes from the disk is checked once, and only changed by sync from then on. */
   isStateChecked = false;
   /** What both sides had, where there was nothing to do. */

@@ -18,7 +18,7 @@ import { readRegularFile } from "../../core/files/read-regular-file";
 import { syncFolder } from "../../core/files/sync-folder";
 import type { SyncRule } from "../../core/model/connection-view";
 import { isRecord } from "../../core/model/is-record";
-import { modeFor } from "../sync-rules";
+import { isAtOrBelow, modeFor, type HoldingRules } from "../sync-rules";
 import { readSyncState, syncStateByteLimit, writingSyncState } from "./state-file";
 import type {
   Away,
@@ -71,7 +71,16 @@ export type Places = {
   root: string;
 };
 
-const tableNames = ["files", "sent", "moved", "folders", "former", "news", "trashed"] as const;
+const tableNames = [
+  "files",
+  "sent",
+  "moved",
+  "folders",
+  "left",
+  "former",
+  "news",
+  "trashed",
+] as const;
 /** So many earlier contents of a file are known again, each by the beginning of its hash. */
 const mostEarlier = 300;
 const knownDigits = 8;
@@ -86,6 +95,8 @@ export class SyncMemory {
   readonly moved = new NotedTable<FileBase>();
   /** The folders that both sides have. */
   readonly folders = new NotedTable<FolderReceipt>();
+  /** Sync rules by places that people have moved their folders from, until the server has followed. */
+  readonly left = new NotedTable<SyncRule["mode"]>();
   /** What both sides had under an earlier pairing, until they are compared under this one. */
   readonly former = new NotedTable<FileBase>();
   /** What sync did that people want to know, as sentences by the time: milliseconds since 1970. */
@@ -124,17 +135,43 @@ export class SyncMemory {
     this.#cycleTime = Math.max(Date.now(), this.#cycleTime + 1);
   }
 
+  /** Rules that went along with what people have moved hold at its earlier place, too, for now. */
+  rulesWith(chosen: readonly SyncRule[]): HoldingRules {
+    const places = new Set(chosen.map(({ path }) => path));
+    const left = [...this.left].flatMap(([path, mode]) => (places.has(path) ? [] : { path, mode }));
+    return { chosen, rules: left.length > 0 ? [...left, ...chosen] : chosen };
+  }
+
+  /** People have moved something, and all rules below its earlier place with it. */
+  leaveRules(source: string): void {
+    for (const { path, mode } of this.#rules ?? [])
+      if (path && isAtOrBelow(path, source)) this.left.set(path, mode);
+  }
+
   /** Under other rules than before: what leaves two-way sync, or has just come to it, is forgotten. */
-  useRules(rules: readonly SyncRule[]): void {
-    const before = this.#rules ?? rules;
+  useRules(chosen: readonly SyncRule[]): HoldingRules {
     // An interrupted folder move needs them all.
-    if (this.#head?.pendingMove || (this.#rules && areEqual(rules, before))) return;
+    if (this.#head?.pendingMove) return this.rulesWith(chosen);
+    if (this.left.size > 0 && !this.#isAnyLeft()) this.left.clear();
+    const holding = this.rulesWith(chosen);
+    const { rules } = holding;
+    const before = this.#rules ?? rules;
+    if (this.#rules && areEqual(rules, before)) return holding;
     for (const table of [this.files, this.sent, this.former])
       for (const file of [...table.keys()])
         if (modeFor(file, rules) !== "two-way" || modeFor(file, before) !== "two-way")
           table.delete(file);
     this.#rules = rules;
     this.#isFileOutdated = true;
+    return holding;
+  }
+
+  /** Whether the server still has files where people have moved them from. */
+  #isAnyLeft(): boolean {
+    const places = [...this.left.keys()];
+    for (const [file, away] of this.whereabouts())
+      if (away && places.some((place) => isAtOrBelow(file, place))) return true;
+    return false;
   }
 
   /** For a state that makes no sense. */
@@ -271,7 +308,8 @@ export class SyncMemory {
   *#pieces(): Generator<string> {
     const { origin, root } = this.#places;
     yield JSON.stringify({ origin, root, selections: this.#rules }).slice(0, -1);
-    for (const name of ["files", "sent", "moved", "former", "news", "trashed"] as const) {
+    for (const name of tableNames) {
+      if (name === "folders") continue;
       yield `,"${name}":`;
       yield* tablePieces(this[name]);
     }

@@ -86,6 +86,8 @@ export type SyncState = {
   sent?: Record<string, SentFile>;
   /** Files that were moved to the server. */
   moved: Record<string, FileBase>;
+  /** Sync rules by the places that people have moved their folders from. */
+  left?: Record<string, SyncRule["mode"]>;
   /** What both sides had under an earlier pairing. */
   former?: Record<string, FileBase>;
   /** What sync did, as sentences by their time in milliseconds since 1970. */

@@ -3,6 +3,7 @@
 // and its own end.
 
 import { lstatSync, realpathSync } from "node:fs";
+import type { SyncRule } from "../../core/model/connection-view";
 import type { LocalSyncChange } from "../../core/services/workspace";
 import { validOrigin } from "../connection/network-route";
 import { pendingFolderMove } from "./folders/move-folders";
@@ -19,7 +20,6 @@ import type {
   MakeSync,
   SyncConfig,
   SyncOptions,
-  SyncRules,
 } from "./workspace-sync";
 
 export const makeWorkspaceSync: MakeSync = (config, options) =>
@@ -51,10 +51,6 @@ export class WorkspaceSyncClient implements ConnectedSync {
     return this.memory.folderHead;
   }
 
-  get heldThere() {
-    return this.knowledge.heldThere;
-  }
-
   get isServerSilent() {
     return this.#requests?.isServerSilent === true;
   }
@@ -63,14 +59,18 @@ export class WorkspaceSyncClient implements ConnectedSync {
     return pendingFolderMove(this);
   }
 
-  async cycle(rules: SyncRules, signal: AbortSignal): Promise<CycleResult> {
+  rulesWith(chosen: readonly SyncRule[]) {
+    return this.memory.rulesWith(chosen);
+  }
+
+  async cycle(chosen: readonly SyncRule[], signal: AbortSignal): Promise<CycleResult> {
     const { memory, config, options } = this;
+    const rules = memory.useRules(chosen);
     const route = options.route();
     if (!route.allowed) {
       const files = memory.files.size + memory.moved.size;
       return { paused: true, reason: route.reason, files, issues: [] };
     }
-    memory.useRules(rules.rules);
     const end = new AbortController();
     const signals = AbortSignal.any([signal, end.signal]);
     this.#requests = new SyncRequests(config.token, options, signals);
@@ -81,11 +81,11 @@ export class WorkspaceSyncClient implements ConnectedSync {
     }
   }
 
-  recordLocalOperation(change: LocalSyncChange, { rules }: SyncRules): void {
-    rememberLocalOperation(this, change, rules);
+  recordLocalOperation(change: LocalSyncChange, chosen: readonly SyncRule[]): void {
+    rememberLocalOperation(this, change, chosen);
   }
 
-  assertFollows(change: LocalSyncChange, { rules }: SyncRules): void {
-    assertFollows(this, change, rules);
+  assertFollows(change: LocalSyncChange, chosen: readonly SyncRule[]): void {
+    assertFollows(this, change, chosen);
   }
 }

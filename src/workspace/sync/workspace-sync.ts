@@ -1,7 +1,12 @@
 // Sync as others see it. The connection makes a client for its pairing, and lets it run one cycle
 // after the other. What the parts of a cycle share is in `running-cycle.ts`.
 
-import type { ConnectionSettings, SyncIssue, SyncNews } from "../../core/model/connection-view";
+import type {
+  ConnectionSettings,
+  SyncIssue,
+  SyncNews,
+  SyncRule,
+} from "../../core/model/connection-view";
 import type { FileStamp } from "../../core/files/read-regular-file";
 import type {
   LocalSyncChange,
@@ -10,7 +15,7 @@ import type {
 } from "../../core/services/workspace";
 import type { HttpsClients } from "../connection/https-client";
 import type { NetworkRoute } from "../connection/network-route";
-import type { RuleBook } from "../rule-book";
+import type { HoldingRules } from "../sync-rules";
 import type { FolderMoveRequest, ServerFileRow } from "./server-rows";
 import type { FolderHead } from "./sync-state";
 
@@ -32,11 +37,6 @@ export type SyncOptions = HttpsClients & {
   route: () => NetworkRoute;
   /** Whether a file, or one in this folder, is open in a tab: it stays where it is. */
   isOpen?: (filename: string) => boolean;
-  /**
-   * Throws when another program has just moved something away from its sync rules, or to the path
-   * of a file that is about to be sent.
-   */
-  assertRulesHold?: (sent?: string) => void;
   // How a change that the server asks for reaches the workspace: through the file actions.
   localCaseRename?: RemoteAdoptions["adoptRemoteCasePath"];
   localCaseDirectoryRename?: RemoteAdoptions["adoptRemoteCaseDirectory"];
@@ -69,28 +69,24 @@ export type CycleResult = { news?: SyncNews[] } & (
   | { paused: true; reason: string; files: number; issues: SyncIssue[] }
 );
 
-/** The rules of one moment: those that people chose, and all that hold. */
-export type SyncRules = Pick<RuleBook, "chosen" | "rules">;
-
 /** What the connection does with a client. There is one for each pairing. */
 export interface ConnectedSync {
   readonly config: SyncConfig;
   readonly folderState: FolderHead | undefined;
   /** A cycle waits for the server, and nothing has moved for a while. */
   readonly isServerSilent?: boolean;
-  /** Places of held rules where the server has files. */
-  readonly heldThere?: ReadonlySet<string>;
   /** The move in `folderState`, in its canonical form. Nothing when it doesn't fit the rest. */
   pendingFolderMove(): FolderMoveRequest | undefined;
+  rulesWith(chosen: readonly SyncRule[]): HoldingRules;
   /**
    * One runs at a time. With the signal, it ends as soon as it can stop, hashing and scanning
    * included: a file action, and the next cycle, wait for that. Once it has ended, nothing of it goes
    * on. A failure may carry the server's `status`.
    */
-  cycle(rules: SyncRules, signal: AbortSignal): Promise<CycleResult>;
-  recordLocalOperation(change: LocalSyncChange, rules: SyncRules): void;
+  cycle(chosen: readonly SyncRule[], signal: AbortSignal): Promise<CycleResult>;
+  recordLocalOperation(change: LocalSyncChange, chosen: readonly SyncRule[]): void;
   /** Throws where a change that is about to be made could not be carried to the server. */
-  assertFollows(change: LocalSyncChange, rules: SyncRules): void;
+  assertFollows(change: LocalSyncChange, chosen: readonly SyncRule[]): void;
 }
 
 export type MakeSync = (config: SyncConfig, options: SyncOptions) => ConnectedSync;

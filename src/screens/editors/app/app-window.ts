@@ -341,8 +341,7 @@ export class AppWindow {
       if (!id) return;
       const { model } = await this.files.prepare(id);
       if (target === "gallery") {
-        const saved = await this.#tamwick.request("saveTemplate", { id, name, model });
-        if (!saved) return;
+        await this.#tamwick.request("saveTemplate", { id, name, model });
         this.#closeTemplateDialog();
         this.report("Template saved. Find it in Templates.", "news");
         return;

@@ -93,12 +93,6 @@ export function FileActionDialog(props: FileActionDialogProps) {
           Copies saved file contents. Unsaved editor changes stay in their tabs.
         </p>
       )}
-      {kind !== "trash" && (row ?? trashed)?.hasSyncRules && (
-        <p className="field-hint">
-          What your sync rules keep on this computer stays here, or you are asked first. You can
-          change them in the connection settings.
-        </p>
-      )}
       {trashed?.incomplete && (
         <p className="field-hint">
           This is an incomplete copy. Verify its contents before using it.

@@ -10,7 +10,7 @@ import type { LocalSyncChange } from "../../../core/services/workspace";
 import type { Answer } from "../../../testing/server/answers";
 import { serverForTest } from "../../../testing/server/server-for-test";
 import { TestServer } from "../../../testing/server/test-server";
-import type { ConnectedSync, CycleResult, SyncOptions, SyncRules } from "../../sync/workspace-sync";
+import type { ConnectedSync, CycleResult, SyncOptions } from "../../sync/workspace-sync";
 import { ConnectionManager } from "../connection-manager";
 import { httpsClients } from "../https-client";
 import { serverOfRoutes } from "./server-of-routes";
@@ -37,7 +37,11 @@ class PlayedSync implements ConnectedSync {
     return this.folderState?.pendingMove;
   }
 
-  cycle({ rules }: SyncRules, signal: AbortSignal) {
+  rulesWith(chosen: readonly SyncRule[]) {
+    return { chosen, rules: chosen };
+  }
+
+  cycle(rules: readonly SyncRule[], signal: AbortSignal) {
     this.cycles += 1;
     this.rules = rules;
     this.signal = signal;

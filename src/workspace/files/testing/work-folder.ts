@@ -71,7 +71,7 @@ export function noted(stateKey: string | null = null) {
   const remember: Remember = Object.assign(note, {
     stateKey,
     assertFollows: () => {},
-    takeRulesAlong: async () => () => {},
+    moveRules: () => {},
   });
   return { changes, remember };
 }

@@ -16,11 +16,7 @@ import path from "node:path";
 import { sha256 } from "../../../core/files/sha256";
 import type { ConnectionSettings, SyncRule } from "../../../core/model/connection-view";
 import type { TrashList, WorkspaceActionRequest } from "../../../core/model/workspace-files";
-import type {
-  LocalSyncChange,
-  RuledMove,
-  WorkspaceMutation,
-} from "../../../core/services/workspace";
+import type { LocalSyncChange, WorkspaceMutation } from "../../../core/services/workspace";
 import {
   hashesOfVersions,
   readVersionEntries,
@@ -33,9 +29,7 @@ import { workspaceSelection } from "../../entry-identity";
 import { moveInProcess } from "../../files/testing/move-in-process";
 import { isOpen } from "../../files/open-files";
 import { WorkspaceActions } from "../../files/workspace-actions";
-import { bookOf } from "../../rule-book";
-import { RuledEntries } from "../../ruled-entries";
-import { modeFor } from "../../sync-rules";
+import { modeFor, rulesAfterMove } from "../../sync-rules";
 import { WorkspaceSyncClient } from "../workspace-sync-client";
 import type { CycleResult, SyncConfig, SyncOptions } from "../workspace-sync";
 
@@ -52,6 +46,7 @@ type Given = Partial<
 
 export class Computer {
   readonly workspace: string;
+  rules: readonly SyncRule[];
   /** Texts that were written over here: the application keeps them as earlier versions. */
   readonly versions: string[] = [];
   client: WorkspaceSyncClient;
@@ -61,7 +56,6 @@ export class Computer {
   #config: SyncConfig;
   readonly #options: SyncOptions;
   readonly #recoveryDirectory: string;
-  readonly #ruled: RuledEntries;
   readonly #actions: WorkspaceActions;
   readonly #tabs = new Map<string, { path: string }>();
   #interruption = new AbortController();
@@ -124,12 +118,8 @@ export class Computer {
         },
       },
     );
-    this.#ruled = new RuledEntries(dataDirectory, this.workspace, selections);
+    this.rules = selections;
     this.client = new WorkspaceSyncClient(this.#config, this.#options);
-  }
-
-  get rules(): readonly SyncRule[] {
-    return this.#ruled.book.rules;
   }
 
   get deviceId(): string {
@@ -164,10 +154,7 @@ export class Computer {
   async sync(): Promise<CycleResult> {
     await this.#endCycle();
     const { signal } = (this.#interruption = new AbortController());
-    const cycle = this.#ruled.followed().then((book) => {
-      this.#ruled.keep(book);
-      return this.client.cycle(book, signal);
-    });
+    const cycle = this.client.cycle(this.rules, signal);
     this.#running = cycle.catch(() => {});
     return cycle;
   }
@@ -179,9 +166,9 @@ export class Computer {
   }
 
   /** As after a crash: only what is on the disk counts. File actions come to their end first. */
-  async restart(selections = this.#ruled.book.chosen): Promise<void> {
+  async restart(rules = this.rules): Promise<void> {
     await this.#endCycle();
-    this.#ruled.keep(bookOf({ ...this.#ruled.book, chosen: selections }));
+    this.rules = rules;
     this.client = new WorkspaceSyncClient(this.#config, this.#options);
     await this.#whileSyncWaits((_, remember) => this.#actions.recover(remember));
   }
@@ -271,14 +258,9 @@ export class Computer {
     rmSync(this.#place(relative), { recursive: true });
   }
 
-  /** What its user would be asked about. */
-  questions(): string[] {
-    return this.#ruled.questions(this.client.heldThere);
-  }
-
   /** Whether a sync rule keeps what is there away from the server. */
   keepsHere(relative: string): boolean {
-    return modeFor(relative, this.#ruled.book.rules) === "off";
+    return modeFor(relative, this.rules) === "off";
   }
 
   /** In any letter case, as the real file actions see it. */
@@ -344,17 +326,18 @@ export class Computer {
     const { client, isPaired } = this;
     await this.#endCycle();
     const record = (change: LocalSyncChange) => {
-      if (isPaired) client.recordLocalOperation(change, this.#ruled.book);
+      if (isPaired) client.recordLocalOperation(change, this.rules);
     };
     const remember = Object.assign(record, {
       stateKey: isPaired ? path.basename(this.#config.statePath) : null,
       assertFollows: (change: LocalSyncChange) => {
-        if (isPaired) client.assertFollows(change, this.#ruled.book);
+        const { kind, source, destination } = change;
+        const isMove = kind === "move";
+        const rules = isMove ? rulesAfterMove(this.rules, source, destination!) : this.rules;
+        if (isPaired) client.assertFollows(change, rules);
       },
-      takeRulesAlong: async (move: RuledMove) => {
-        const { book } = this.#ruled;
-        this.#ruled.keep(await this.#ruled.along(move, async () => "keep"));
-        return () => this.#ruled.keep(book);
+      moveRules: (source: string, destination: string) => {
+        this.rules = rulesAfterMove(this.rules, source, destination);
       },
     });
     return operation(() => {}, remember);

@@ -187,6 +187,12 @@ export async function playSeries(
   const contentsOf = (computer: Computer) =>
     Object.entries(computer.contents()).filter(([place]) => !isOwn(place));
 
+  /** Rules go with what they name, and not with what leaves it. */
+  function setFree(computer: Computer, place: string) {
+    for (const [other, text] of contentsOf(computer))
+      if (isAtOrBelow(other, place) && !computer.keepsHere(other)) kept.delete(text ?? "");
+  }
+
   async function act(at: (typeof computers)[number]) {
     const { name, computer } = at;
     const contents = contentsOf(computer);
@@ -210,6 +216,7 @@ export async function playSeries(
       if (!id || !original || !folders.includes(parentOf(original)) || computer.has(original))
         return;
       await putBack(original, () => computer.restore(id, original));
+      setFree(computer, original);
       return onStep(`${name} restores ${original}`);
     }
     if (action === "new" || !source) {
@@ -239,8 +246,10 @@ export async function playSeries(
     // What sync hasn't seen where it is can't be followed further.
     const isOutside = !hasFaults && !isOlder && !hasRules && random() < 0.15;
     wasMovedOutside ||= isOutside;
+    const leavesRule = computer.keepsHere(parentOf(source));
     if (isOutside) computer.moveOutside(source, destination);
     else await computer.move(source, destination);
+    if (leavesRule) setFree(computer, destination);
     onStep(`${name} moves ${source} to ${destination}${isOutside ? " with another program" : ""}`);
     return isOutside && sync(at);
 
@@ -250,7 +259,11 @@ export async function playSeries(
   }
 
   function useFileManager({ name, computer }: (typeof computers)[number]) {
-    const contents = contentsOf(computer).filter(([place]) => !computer.keepsHere(place));
+    const isFree = (place: string) =>
+      !contentsOf(computer).some(
+        ([other]) => isAtOrBelow(other, place) && computer.keepsHere(other),
+      );
+    const contents = contentsOf(computer).filter(([place]) => isFree(place));
     const folders = ["", ...contents.filter(([, text]) => text === null).map(pathIn)];
     const [source, text] = pick(contents) ?? [];
     if (source === undefined) return;

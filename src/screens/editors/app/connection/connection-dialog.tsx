@@ -15,7 +15,6 @@ import { FolderMoveRecovery } from "./folder-move-recovery";
 import { PairingAccessNotice } from "./pairing-access-notice";
 import { SyncFolderChoices } from "./sync-folder-choices";
 import { SyncReport } from "./sync-report";
-import { useConnectionDraft } from "./use-connection-draft";
 
 const settingNames = [
   "origin",
@@ -34,7 +33,8 @@ type ConnectionDialogProps = {
 
 export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogProps) {
   const { connection, workspace } = state;
-  const [draft, setDraft] = useConnectionDraft(connection);
+  // Taken once: what the user typed outlives later news of the connection.
+  const [draft, setDraft] = useState(connection);
   const [isEdited, setEdited] = useState(false);
   const [code, setCode] = useState("");
   const { isBusy, refusal, run } = useDialogWork();

@@ -1,24 +1,18 @@
-// Looks for a file or folder that has left its place, in the whole workspace.
+// Looks for a hidden folder of the application whose place another program has moved.
 
 import { opendirSync, type Dirent } from "node:fs";
 import path from "node:path";
-import { isReservedName } from "../core/model/workspace-path";
-import { takeTurns } from "./turns";
+import { isReservedName } from "../../core/model/workspace-path";
+import { takeTurns } from "../turns";
 
-/**
- * The first entry that is wanted, by its workspace path, those further up first. Hidden folders
- * of the application are offered, too, but not what is in them. Links lead nowhere.
- */
-export async function findEntry(
-  workspace: string,
-  isWanted: (relative: string, entry: Dirent) => boolean,
-): Promise<string | undefined> {
+/** Gives its workspace path. Nothing is looked for in hidden folders, and links lead nowhere. */
+export async function findEntry(workspace: string, name: string): Promise<string | undefined> {
   const turn = takeTurns();
   const folders = [""];
   for (const folder of folders)
     for (const entry of entriesIn(path.join(workspace, folder))) {
       const relative = path.posix.join(folder, entry.name);
-      if (isWanted(relative, entry)) return relative;
+      if (entry.name === name) return relative;
       if (entry.isDirectory() && !isReservedName(entry.name)) folders.push(relative);
       await turn();
     }
