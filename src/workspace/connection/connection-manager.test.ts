@@ -85,37 +85,34 @@ test("a newer attempt, and a changed connection, end a pairing", async () => {
   expect(readdirSync(dataDirectory)).toEqual(["connection.json"]);
 });
 
-test("new settings keep the pairing until they name another server, and find it again", async () => {
+test("new settings keep the pairing until they name another server or folder", async () => {
   const { clients, open, origin, paired } = await testConnection();
   const manager = await paired();
-  await manager.configure({
-    origin,
-    networkPolicy: "any",
-    selections: [{ path: "", mode: "move" }],
-  });
+  const selections = [{ path: "", mode: "move" }];
+  await manager.configure({ origin, networkPolicy: "any", selections });
   expect(manager.view().paired).toBe(true);
-  await expect.poll(() => clients[0]!.rules).toEqual([{ path: "", mode: "move" }]);
+  await expect.poll(() => clients[0]!.rules).toEqual(selections);
   expect(clients).toHaveLength(1);
 
-  const view = await manager.configure({ origin, networkPolicy: "any", remoteFolder: "Other" });
-  expect(view).toMatchObject({ paired: true, remoteFolder: "Other" });
-  expect(view.selections).toEqual([{ path: "", mode: "move" }]);
-  const other = await manager.configure({ origin: "https://other.example", networkPolicy: "any" });
-  expect(other).toMatchObject({ paired: false, status: { state: "unpaired" } });
-  expect((await open().start()).paired).toBe(false);
-  expect((await manager.configure({ origin, networkPolicy: "any" })).paired).toBe(true);
+  const message = "Pair this server to enable synchronization.";
+  const unpaired = { paired: false, status: { state: "unpaired", message }, selections };
+  const settings = { origin, networkPolicy: "any", remoteFolder: "Other" };
+  expect(await manager.configure(settings)).toMatchObject(unpaired);
   expect((await open().start()).paired).toBe(true);
+  const other = { ...settings, origin: "https://other.example" };
+  expect(await manager.configure(other)).toMatchObject(unpaired);
+  expect((await open().start()).paired).toBe(false);
 });
 
 test("a sync state that can't be opened is told, and new settings try it again", async () => {
-  const { paired, play } = await testConnection();
-  const manager = await paired();
+  const { open, paired, play } = await testConnection();
+  await (await paired()).close();
   play.syncFailure = new Error("The saved sync state is not valid UTF-8 JSON.");
-  const settings = { ...manager.settings, remoteFolder: "Other" };
-  await expect(manager.configure(settings)).rejects.toThrow("not valid UTF-8 JSON.");
-  expect(manager.view()).toMatchObject({ paired: false, status: { state: "attention" } });
+  const manager = open();
+  expect(await manager.start()).toMatchObject({ paired: false, status: { state: "attention" } });
+  await expect(manager.configure(manager.settings)).rejects.toThrow("not valid UTF-8 JSON.");
   play.syncFailure = undefined;
-  expect((await manager.configure(settings)).paired).toBe(true);
+  expect((await manager.configure(manager.settings)).paired).toBe(true);
 });
 
 test("who starts on a full disk has sync as soon as there is room", async () => {

@@ -167,7 +167,7 @@ export class ConnectionManager implements ConnectionService {
     return this.#starting;
   }
 
-  /** Keeps the pairing as long as the server stays the same, and takes up one that fits. */
+  /** Keeps the pairing as long as the server and its workspace folder stay the same. */
   async configure(value: GivenSettings): Promise<ConnectionView> {
     this.#assertOpen();
     const { selections, workspace } = this.settings;
@@ -180,7 +180,8 @@ export class ConnectionManager implements ConnectionService {
     } catch (error) {
       throw explained(error, "Your earlier connection settings still apply.");
     }
-    const isSameServer = next.origin === this.settings.origin;
+    const { origin, remoteFolder } = this.settings;
+    const isSameServer = next.origin === origin && next.remoteFolder === remoteFolder;
     const credential = isSameServer ? this.#credential : null;
     const isLocked = isSameServer && this.status.state === "locked";
     const generation = this.#changeConnection(
@@ -196,8 +197,6 @@ export class ConnectionManager implements ConnectionService {
     if (credential) this.#takeUp(credential);
     else {
       this.status = isLocked ? statuses.locked : statuses.unpaired;
-      // The next start would find it, too.
-      if (!isLocked) await this.#takeUpSaved();
       this.#changed();
     }
     this.syncNow();

@@ -6,9 +6,6 @@ import { inWrittenOrder } from "../../core/model/text/strangers-text";
 import { isDiskFull } from "../sync/one-entry";
 import type { CycleResult } from "../sync/workspace-sync";
 
-/** For so long, what sync did is told together with its state. */
-const timeInSight = 60 * 60_000; // ms
-
 const fresh = (state: SyncStatus["state"], message: string): SyncStatus => ({
   state,
   message,
@@ -76,20 +73,15 @@ export function statusAfterCycle(result: CycleResult, before: SyncStatus): SyncS
     message: inWrittenOrder(message),
   }));
   const finished = { lastSync: Date.now(), issues, news };
-  const [first] = issues;
-  if (first) {
-    const count = issues.length === 1 ? "1 file needs" : `${issues.length} files need`;
-    // Most people see this line alone.
-    const message = `${count} attention. Both versions are preserved. ${first.path}: ${first.error}`;
+  if (issues.length > 0) {
+    const message = `${issues.length} files need attention. Both versions are preserved.`;
     return { state: "attention", message, ...finished };
   }
-  const state =
+  const message =
     folderSyncSupported === false
       ? "Files are up to date. Empty-folder sync needs server support and a two-way workspace."
       : "Up to date.";
-  const [latest] = news;
-  const isNew = latest !== undefined && Date.now() - latest.time < timeInSight;
-  return { state: "current", message: isNew ? `${state} ${latest.message}` : state, ...finished };
+  return { state: "current", message, ...finished };
 }
 
 /** The pairing is saved, and its sync client could not be made. Each tick tries again. */

@@ -59,7 +59,7 @@ async function hashInPieces(filename: string, stamp: Stats, check: Check): Promi
 }
 
 function stillWritten(): Error {
-  return aboutOneEntry("Another program is writing this file. It is synced when that has ended.");
+  return aboutOneEntry("A file is changing; retrying after it settles");
 }
 
 /** Whether the file at this place is the one that was hashed, and nobody has changed it. */

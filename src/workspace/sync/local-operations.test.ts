@@ -63,11 +63,11 @@ test("what can’t be followed is refused before it is made, and taken as it is 
   const noted = notes();
   const leaving = change("a.txt > Private/a.txt");
   expect(() => assertFollows(noted, leaving, selections)).toThrow(
-    "the sync rule for “Private” doesn’t allow that",
+    "Change the sync rule for “Private”",
   );
   rememberLocalOperation(noted, change("a.txt > b.txt"), selections);
   expect(() => assertFollows(noted, change("b.txt > Private/b.txt"), selections)).toThrow(
-    "doesn’t allow that",
+    "Keep both sides of this move inside the synchronized workspace.",
   );
   expect(() => assertFollows(noted, change(`b.txt > ${"F/".repeat(40)}b.txt`), selections)).toThrow(
     "Choose a shorter name",

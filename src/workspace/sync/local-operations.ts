@@ -103,7 +103,7 @@ function staysInSync(source: string, destination: string, rules: readonly SyncRu
   const { path } = ruleFor(destination, rules) ?? { path: "" };
   const place = path ? `“${path}”` : "this place";
   return new Error(
-    `“${source}” is synced with your server, and the sync rule for ${place} doesn’t allow that. Change the rule in the connection settings, or copy the file instead of moving it.`,
+    `Keep both sides of this move inside the synchronized workspace. “${source}” is synced with your server. Change the sync rule for ${place} in the connection settings, or copy the file instead of moving it.`,
   );
 }
 

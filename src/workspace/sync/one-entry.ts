@@ -17,7 +17,7 @@ export function aboutOneEntry(sentence: string, cause?: unknown): Error {
 
 export function savedMeanwhile(cause?: unknown): Error {
   return aboutOneEntry(
-    "Another program saved this file while it was synced. Its version stays, and is compared in the next round.",
+    "The local file changed while syncing. It was retained, and is compared in the next round.",
     cause,
   );
 }

@@ -14,7 +14,11 @@ export async function remoteFiles(
   rows: ServerFileRow[],
 ): Promise<Map<string, ServerFileRow>> {
   const files = new Map<string, ServerFileRow>();
-  const spellings = new Spellings(cycle.memory.files, cycle.waiting);
+  const spellings = new Spellings(
+    cycle,
+    cycle.memory.files,
+    "Resolve duplicate remote file names before syncing.",
+  );
   const turn = takeTurns(() => cycle.assertOpen());
   for (const row of rows) {
     await turn();
@@ -23,7 +27,7 @@ export async function remoteFiles(
     if (!isWorkspacePath(path))
       cycle.waiting.addInDoubt(
         path,
-        "This name can’t be used on every computer. Rename it on the server, and it is synced.",
+        `Unsafe or unsupported file name: ${path}. Rename it on the server, and it is synced.`,
       );
     else spellings.takes(path);
     files.set(path, row);

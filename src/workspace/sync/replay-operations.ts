@@ -211,7 +211,7 @@ async function settleRefusedMove(
   }
   if (isAsNewFile && source.toLowerCase() === destination.toLowerCase())
     throw new Error(
-      `“${source}” is now “${destination}” here. This case-only rename needs the updated Tamwick server file-sync API. Both copies are preserved. Update your server, or choose a name that differs in more.`,
+      `This case-only rename needs the updated Tamwick server file-sync API. Both copies are preserved. Update your server, or choose another name than “${destination}” for “${source}”.`,
       { cause: error },
     );
   // It counts as a new file from here on. Where the server can't keep that either, what

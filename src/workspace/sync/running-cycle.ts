@@ -43,8 +43,8 @@ export class RunningCycle {
   /** What the cycle has put into the Trash, because the server has it no more, with its ids there. */
   readonly takenAway = new Map<string, string>();
   /**
-   * Files that both sides had, and where the server has them now: outside of what is synced with
-   * this computer. From the latest list.
+   * Files that both sides had, and their paths on the server now: outside of what is synced with this
+   * computer. From the latest list.
    */
   strays: ReadonlyMap<string, string> = new Map();
   /** The latest list came from a server that knows folders. */
@@ -125,18 +125,17 @@ export class RunningCycle {
     this.serverKnowsFolders = knowsFolders;
     const below = `${this.serverPath("")}/`;
     const listed: ServerFileRow[] = [];
-    const others: ServerFileRow[] = [];
+    const others: Pick<ServerFileRow, "id" | "path">[] = [];
     const turn = takeTurns(() => this.assertOpen(), 100);
     for (const row of rows) {
       await turn();
-      if (!row.path.startsWith(below)) {
-        others.push(row);
-        continue;
-      }
-      row.path = row.path.slice(below.length);
-      if (isLockFile(row.path)) continue;
-      listed.push(row);
-      if (modeFor(row.path, this.selections) !== "two-way") others.push(row);
+      const { path } = row;
+      const isBelow = path.startsWith(below);
+      if (isBelow) row.path = path.slice(below.length);
+      if (isBelow && isLockFile(row.path)) continue;
+      if (isBelow) listed.push(row);
+      if (!isBelow || modeFor(row.path, this.selections) !== "two-way")
+        others.push({ id: row.id, path });
     }
     this.assertOpen();
     this.strays = others.length > 0 ? this.#strays(others) : new Map();
@@ -154,7 +153,7 @@ export class RunningCycle {
   }
 
   /** A file that both sides have must not seem deleted because somebody moved it out of sight. */
-  #strays(rows: ServerFileRow[]): Map<string, string> {
+  #strays(rows: readonly Pick<ServerFileRow, "id" | "path">[]): Map<string, string> {
     const tracked = new Map([...this.memory.files].map(([path, { id }]) => [id, path]));
     const strays = new Map<string, string>();
     for (const { id, path } of rows) {
@@ -196,7 +195,7 @@ export class RunningCycle {
       });
       if (status && !isSameDirectory(receipt, directoryStamp(status)))
         throw aboutOneEntry(
-          `Another program has replaced the folder “${folder}”. This file is synced in the next round.`,
+          `A tracked local parent folder identity changed during file synchronization. Another program has replaced “${folder}”, and this file is synced in the next round.`,
         );
     }
   }

@@ -62,7 +62,11 @@ export async function scanFiles(cycle: RunningCycle, check: Check): Promise<Loca
   async function visitEntries(folder: string) {
     const place = path.join(root, folder);
     const prefix = folder && `${folder}/`;
-    const spellings = new Spellings(memory.files, waiting);
+    const spellings = new Spellings(
+      cycle,
+      memory.files,
+      "Duplicate file names differ only by case.",
+    );
     for (const name of folderNames(place)) {
       if (isReservedName(name) || isLockFile(name)) continue;
       const next = takeNext(prefix, name);
@@ -74,17 +78,14 @@ export async function scanFiles(cycle: RunningCycle, check: Check): Promise<Loca
       if (!known && (!isWorkspaceName(name) || relative.length > longestPath)) {
         waiting.addInDoubt(
           relative,
-          "This name can’t be used on every computer. Rename it, and it is synced.",
+          `Unsafe or unsupported file name: ${relative}. Rename it, and it is synced.`,
         );
         continue;
       }
       const full = place + path.sep + name;
       const status = lstatSync(full, { throwIfNoEntry: false });
-      if (status?.isSymbolicLink()) {
-        const error =
-          "Sync follows no links. Put the file or folder itself here, or remove the link.";
-        waiting.addInDoubt(relative, error);
-      }
+      if (status?.isSymbolicLink())
+        waiting.addInDoubt(relative, "Remove links from the sync folder");
       // A name that isn't proper text doesn't lead back to its entry.
       if (!status && relative.includes("\ufffd"))
         waiting.addInDoubt(

@@ -52,7 +52,7 @@ export class SelectionSpelling {
         const other = [...there].find((other) => other.toLowerCase() === lower);
         if (other === undefined) return undefined;
         const place = relative ? `${relative}/${other}` : other;
-        const error = `There is a sync rule for “${rule}”, which is spelled unlike this. Write both the same way: rename the folder, or change the rule in the connection settings.`;
+        const error = `A transfer selection differs from the folder spelling. Confirm the selected path before syncing; local files are preserved. Rename the folder, or change the rule for “${rule}” in the connection settings.`;
         return { place, error, others: [rule] };
       }
       relative = relative ? `${relative}/${name}` : name;
@@ -60,13 +60,13 @@ export class SelectionSpelling {
       if (status?.isSymbolicLink())
         return {
           place: relative,
-          error: `There is a sync rule for “${rule}”, and sync follows no links. Put the folder itself here, or remove the rule in the connection settings.`,
+          error: `Transfer selections do not follow links. Local files are preserved. Put the folder itself here, or remove the rule for “${rule}” in the connection settings.`,
         };
       safePath(this.#root, relative);
       if (index < names.length - 1 && !status?.isDirectory())
         return {
           place: relative,
-          error: `There is a sync rule for “${rule}”, and this is no folder any more. Remove the rule in the connection settings, or make the folder again.`,
+          error: `A transfer selection parent is no longer a folder. Local files are preserved. Make the folder again, or remove the rule for “${rule}” in the connection settings.`,
         };
     }
     return undefined;
@@ -104,7 +104,7 @@ export function* remoteDoubts(
       const other = known && [...known].find(([spelling]) => spelling !== place);
       if (!other) continue;
       const [spelling, rule] = other;
-      const error = `There is a sync rule for “${rule}”, which is spelled unlike this. On the server, call it “${spelling}”, too, and it is synced.`;
+      const error = `A transfer selection differs from the server spelling. Confirm the selected path before syncing; local files are preserved. On the server, call it “${spelling}”, too, as in the rule for “${rule}”.`;
       yield { place, error, others: [spelling] };
     }
 }

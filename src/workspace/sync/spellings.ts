@@ -1,17 +1,23 @@
 // Two names that differ only in letter case can't stand beside each other on every computer. One
 // of them takes part in sync, and the other waits for another name.
 
-import type { WaitingPlaces } from "./waiting-places";
+import type { RunningCycle } from "./running-cycle";
 
 export class Spellings {
+  readonly #cycle: Pick<RunningCycle, "waiting">;
   readonly #known: ReadonlyMap<string, unknown>;
-  readonly #waiting: WaitingPlaces;
+  readonly #sentence: string;
   readonly #taken = new Map<string, string>();
 
-  /** What is `known` by its path goes before the others. */
-  constructor(known: ReadonlyMap<string, unknown>, waiting: WaitingPlaces) {
+  /** What is `known` by its path goes before the others. The `sentence` tells what is wrong. */
+  constructor(
+    cycle: Pick<RunningCycle, "waiting">,
+    known: ReadonlyMap<string, unknown>,
+    sentence: string,
+  ) {
+    this.#cycle = cycle;
     this.#known = known;
-    this.#waiting = waiting;
+    this.#sentence = sentence;
   }
 
   /** False where it waits. Now and then that is the one which came before. */
@@ -22,10 +28,8 @@ export class Spellings {
     if (isFirst) this.#taken.set(lower, path);
     if (other === undefined) return true;
     const [stays, waits] = isFirst ? [path, other] : [other, path];
-    this.#waiting.addInDoubt(
-      waits,
-      `“${stays}” has the same name but for its letter case. Rename one of them, and both are synced.`,
-    );
+    const wayOut = `The other one is “${stays}”. Rename one of them, and both are synced.`;
+    this.#cycle.waiting.addInDoubt(waits, `${this.#sentence} ${wayOut}`);
     return isFirst;
   }
 }

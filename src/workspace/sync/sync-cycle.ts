@@ -182,7 +182,7 @@ async function bringSidesTogether(
   await adoptMovedFiles(cycle, sides);
   if (syncsFolders) await trashRemovedFolders(folders);
   const moveIssues = await moveCycle(cycle, sides);
-  passByMassDeletion(cycle, sides, authorized);
+  assertNoMassDeletion(cycle, sides, authorized);
   tellOfReturning(cycle, sides);
   const issues = [...cycle.waiting.issues, ...moveIssues, ...replayIssues];
   await bringFilesTogether(cycle, sides, issues);
@@ -211,13 +211,15 @@ function isOtherSize({ size }: LocalEntry, remote: ServerFileRow): boolean {
 }
 
 /** Many files at once that nobody trashed, and that stand nowhere else: perhaps a drive is missing. */
-function passByMassDeletion(cycle: RunningCycle, sides: BothSides, authorized: Set<string>) {
-  const { memory, modeFor, waiting } = cycle;
-  const { local, remote } = sides;
+function assertNoMassDeletion(
+  { memory, modeFor }: RunningCycle,
+  { local, remote }: BothSides,
+  authorized: Set<string>,
+) {
   let contents: Set<string> | undefined;
   const standsElsewhere = (hash: string) =>
     (contents ??= new Set([...local.values()].map((file) => file.hash))).has(hash);
-  const missing: string[] = [];
+  let count = 0;
   for (const [path, { hash }] of memory.files)
     if (
       !local.has(path) &&
@@ -226,13 +228,10 @@ function passByMassDeletion(cycle: RunningCycle, sides: BothSides, authorized: S
       modeFor(path) === "two-way" &&
       !standsElsewhere(hash)
     )
-      missing.push(path);
-  const count = missing.length;
+      count += 1;
   if (count <= 5 || (count <= 20 && count <= memory.files.size / 5)) return;
-  waiting.addInDoubt(
-    missing[0]!,
-    `Mass deletion paused. Another program has removed ${count} files here, such as this one, and the server still has them. Restore local files or trash the intended files in the web app. To get them all from the server, pair this computer again.`,
-    missing,
+  throw new Error(
+    "Mass deletion paused. Restore local files or trash the intended files in the web app.",
   );
 }
 

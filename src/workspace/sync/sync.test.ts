@@ -330,11 +330,11 @@ test("many files that are suddenly gone are not deleted on the server", async ()
   expect(server.files.files()).toHaveLength(20);
   for (let number = 5; number < 11; number += 1) computer.remove(`${number}.txt`);
   server.files.save(`${folder}/new.txt`, "new");
-  for (let cycle = 0; cycle < 2; cycle += 1) {
-    const { issues } = await computer.sync();
-    expect(issues).toMatchObject([{ error: /^Mass deletion paused\./ }]);
-  }
+  for (let cycle = 0; cycle < 2; cycle += 1)
+    await expect(computer.sync()).rejects.toThrow("Mass deletion paused. Restore local files");
   expect(server.files.files()).toHaveLength(21);
+  for (let number = 5; number < 11; number += 1) server.files.remove(`${folder}/${number}.txt`);
+  expect((await computer.sync()).issues).toEqual([]);
   expect(computer.read("new.txt")).toBe("new");
 });
 
@@ -448,8 +448,7 @@ test("files that were gone before their folder was trashed hold up nothing", asy
   for (let number = 0; number < 25; number += 1) computer.remove(`Many/${number}.txt`);
   await computer.trash("Many");
   await computer.restart();
-  const { issues } = await computer.sync();
-  expect(issues).toMatchObject([{ error: /^Mass deletion paused\./ }]);
+  await expect(computer.sync()).rejects.toThrow("Mass deletion paused.");
 });
 
 test("a file that is edited elsewhere comes back from a trashed folder, also when a cycle breaks off", async () => {
@@ -1014,7 +1013,7 @@ test("a file that is being written holds up no other, and follows when it is don
     writeFileSync(path.join(computer.workspace, "film.bin"), "x".repeat((size += 1)));
   };
   const { issues } = await atEachStep(write, () => computer.sync(), ["openSync"]);
-  expect(issues).toMatchObject([{ path: "film.bin", error: /^Another program is writing/ }]);
+  expect(issues).toMatchObject([{ path: "film.bin", error: /^A file is changing/ }]);
   expect(server.files.text(`${folder}/film.bin`)).toBe("begun");
   expect(server.files.text(`${folder}/b.txt`)).toBe("b");
   expect((await computer.sync()).issues).toEqual([]);

@@ -81,7 +81,7 @@ export function isRefusedFile(error: unknown): boolean {
 }
 
 function changedMeanwhile(): Error {
-  return aboutOneEntry("This file was changed while it was sent. It is sent again.");
+  return aboutOneEntry("Local file changed during upload; retrying");
 }
 
 type Begun = { uploadId: string; chunkSize: number; offset: number };

@@ -79,16 +79,17 @@ export async function applyLocalCaseFolders(cycle: RunningCycle, sides: BothSide
   for (const { source, destination, files } of changes.values()) {
     if (!files.some((file) => sides.remote.has(file))) continue;
     const known = [...memory.files.keys()].filter((file) => isWithin(file, source));
-    if (known.length > mostFiles)
+    const wayOut = `Call the folder “${source}” again until its files are synced.`;
+    if (known.length > mostFiles || known.length !== files.length)
       cycle.waiting.addInDoubt(
         destination,
-        `This folder was “${source}”. With more than 10,000 files, only an updated Tamwick server can follow that. Update it, or give the folder its earlier name.`,
+        `The folder rename needs a complete current sync receipt for at most 10,000 files. All files are preserved. ${wayOut}`,
         [source],
       );
-    else if (known.length !== files.length || !isWholeCaseRename(cycle, sides, source, destination))
+    else if (!isWholeCaseRename(cycle, sides, source, destination))
       cycle.waiting.addInDoubt(
         destination,
-        `This folder was “${source}”, and not all of its files are as they were on the server. Give it its earlier name until they are synced.`,
+        `A file changed during the case-only folder rename. All local and server copies are preserved. ${wayOut}`,
         [source],
       );
     else await renameFolderThere(cycle, sides, { source, destination });
@@ -177,7 +178,7 @@ export async function reconcileRemoteCaseFolders(
     } catch (error) {
       if (!isAboutOneEntry(error)) throw error;
       const { message } = inWords(error);
-      const sentence = `Your server calls this folder “${change.destination}”. ${message}`;
+      const sentence = `${message} Your server calls it “${change.destination}”. Rename it here, too, and it is synced.`;
       cycle.waiting.addInDoubt(change.source, sentence, [change.destination]);
     }
   }
@@ -199,11 +200,11 @@ async function adoptCaseFolder(
     modeFor(path) === "two-way" && modeFor(rebased(path, source, destination)) === "two-way";
   if (!scope.every(isTwoWay))
     throw aboutOneEntry(
-      "Sync rules for it or for folders in it keep it from being renamed here. Rename it yourself, and change those rules in the connection settings.",
+      "This folder name change crosses an excluded or move-only transfer scope. Your local folders are preserved.",
     );
   const files = [...memory.files].filter(([file]) => isWithin(file, source));
   if (files.length === 0 || files.length > mostFiles)
-    throw aboutOneEntry("It holds too many files to be renamed by sync. Rename it here yourself.");
+    throw aboutOneEntry("This incoming folder rename exceeds its safe sync limit.");
 
   let renamed = 0;
   for (const [file, base] of files) {
@@ -221,17 +222,17 @@ async function adoptCaseFolder(
       (local.get(file) ?? local.get(target))!.hash === base.hash;
     if (!isUnchanged)
       throw aboutOneEntry(
-        "Some of its files have changed here since then. Rename the folder yourself, and they are synced.",
+        "The server folder name changed while this folder has local changes or conflicts. Your local files are preserved.",
       );
     if (local.has(target)) renamed += 1;
   }
   if (renamed > 0 && renamed < files.length)
-    throw aboutOneEntry("Both names are taken here. Move all files into one of the two folders.");
+    throw aboutOneEntry("Two local folder spellings already exist. Both folders are preserved.");
   const places = new Set(files.flatMap(([file]) => [file, rebased(file, source, destination)]));
   for (const file of local.keys())
     if ((isWithin(file, source) || isWithin(file, destination)) && !places.has(file))
       throw aboutOneEntry(
-        "It holds files that the server doesn’t have. Rename the folder yourself, and they are synced.",
+        "This folder has unsynchronized local files. Resolve them before adopting the server folder name.",
       );
 
   const { localCaseDirectoryRename } = cycle.options;

@@ -50,12 +50,12 @@ export function selectedRoot(cycle: RunningCycle, rows: FolderRow[]): FolderRow 
   const root = rows.find(({ path }) => path === name);
   if (folderHead && !folderHead.identityOnly && folderHead.rootId !== root?.id)
     throw new Error(
-      `The folder “${name}” on your server is gone, or another one has taken its place. Sync is paused, and nothing is removed here. Put the folder back, or confirm the server workspace: pair this computer again, and both sides are compared anew.`,
+      `The selected server workspace identity or location changed. Sync is paused and local folders are preserved. Confirm the server workspace before syncing. Put the folder “${name}” back there, or pair this computer again, and both sides are compared anew.`,
     );
   const other = rows.find(({ path }) => path.toLowerCase() === name.toLowerCase());
   if (!root && other)
     throw new Error(
-      `Your server spells the folder “${name}” as “${other.path}”. Write it like that in the connection settings.`,
+      `The selected server workspace spelling differs. Match the saved server folder name before syncing. Your server calls it “${other.path}”.`,
     );
   return root;
 }

@@ -46,7 +46,11 @@ export class FolderList {
 
   constructor(cycle: RunningCycle) {
     this.#cycle = cycle;
-    this.#spellings = new Spellings(cycle.memory.folders, cycle.waiting);
+    this.#spellings = new Spellings(
+      cycle,
+      cycle.memory.folders,
+      "Duplicate local folder names differ only by case. Local folders are preserved.",
+    );
   }
 
   /** Leaves out folders without a role. False for one that waits, with all that is in it. */
@@ -60,7 +64,7 @@ export class FolderList {
     if (!this.#spellings.takes(relative)) return false;
     if (this.folders.size === mostFolders)
       throw new Error(
-        `The workspace exceeds the 10,000-folder sync limit with “${relative}”. Choose “Keep on this computer” for some folders in the connection settings. Local folders are preserved.`,
+        `The workspace exceeds the 10,000-folder sync limit. Local folders are preserved. Choose “Keep on this computer” for some of them in the connection settings, such as “${relative}”.`,
       );
     const folder = safePath(this.#cycle.root, relative);
     const status = lstatSync(folder, { bigint: true, throwIfNoEntry: false });
@@ -83,7 +87,7 @@ export async function localFolderList(cycle: RunningCycle): Promise<LocalFolders
       entries += 1;
       if (entries > mostEntries)
         throw new Error(
-          "The workspace holds more than 200,000 files and folders, which sync can’t follow. Choose “Keep on this computer” for some folders in the connection settings. Local folders are preserved.",
+          "The local folder tree exceeds the safe sync scan limit. Local folders are preserved. Choose “Keep on this computer” for some of them in the connection settings.",
         );
       await turn();
       if (entry.isFile()) continue;

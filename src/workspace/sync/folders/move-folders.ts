@@ -96,7 +96,7 @@ function waitingFolders(context: FolderContext, folders: MovedFolder[]): Waiting
     else if (there === saved)
       waiting.addInDoubt(
         here,
-        `This folder was “${saved}”. Its move needs the updated Tamwick server. All copies are preserved. Update your server, or move the folder back.`,
+        `This nonempty folder move needs the updated Tamwick server. All copies are preserved. Update your server, or move the folder back to “${saved}”.`,
         [saved],
       );
     else if (isOpen(here)) waiting.addOpen(here, [saved, there]);
@@ -410,7 +410,7 @@ async function sendMove(context: FolderContext, request: FolderMoveRequest): Pro
 
 function needsUpdate({ source, destination }: FolderMoveRequest, cause?: unknown): Error {
   return new Error(
-    `The move of “${source}” to “${destination}” needs the updated Tamwick server. All copies are preserved. Update your server, and sync goes on.`,
+    `This nonempty folder move needs the updated Tamwick server. All copies are preserved. Update your server, and “${source}” becomes “${destination}” there.`,
     { cause },
   );
 }

@@ -25,6 +25,7 @@ import {
   workspaceRootProof,
 } from "./directory-generation";
 import {
+  isWithin,
   parentOf,
   parentPaths,
   placesByProof,
@@ -91,7 +92,7 @@ export async function prepareWorkspaceFolders(
   const missing = head?.identityOnly && missingFiles(cycle, sides).next().value;
   if (missing)
     throw generationAttention(
-      `Your server has learnt to sync folders while “${missing}” is missing on this computer. Put it back, or pair this computer again to get it from the server.`,
+      `Server folder support changed while tracked local files are missing. Restore the copies before syncing. “${missing}” is one of them: pair this computer again to get it from the server.`,
     );
   if (head?.identityOnly) memory.folders.clear();
   noteRoot(cycle, root);
@@ -247,7 +248,7 @@ async function prepareWorkspaceGeneration(
     if (stamp.device !== device || stamp.birthNs === null)
       cycle.waiting.addInDoubt(
         folder,
-        "This folder lies on another disk, which sync can’t follow safely. Keep its files in an ordinary folder, or choose “Keep on this computer” for it in the connection settings.",
+        "A selected folder crosses an unverified filesystem boundary. Its files are preserved. Keep them in an ordinary folder, or choose “Keep on this computer” for this one in the connection settings.",
       );
   return proof;
 }
@@ -265,7 +266,7 @@ function assertLegacyCopies(cycle: RunningCycle, sides: BothSides) {
   const missing = missingFiles(cycle, sides).next().value;
   if (missing)
     throw generationAttention(
-      `“${missing}” was synced and is missing on this computer, while this older connection is being verified. Put it back, or remove it in server Files, too.`,
+      `Previously synced local files are missing while this older connection is being verified. Restore the copies, or remove the intended files in server Files before syncing. “${missing}” is one of them.`,
     );
 }
 
@@ -296,7 +297,7 @@ function passByMissingFolders({ cycle, sides, here, there }: FolderContext) {
     else if (there.get(folder)?.id === gone.get(folder)!.id)
       waiting.addInDoubt(
         folder,
-        "Another program has removed this folder here, and the server still has it. To get its files back, make a new folder with this name. To remove them, too, put that new folder into the Trash at once, or delete the folder on the server.",
+        "A tracked nonempty folder is missing from the selected locations. Its server files are preserved; confirm the folder move or use Tamwick Trash before syncing. To get its files back, make a new folder with this name. To remove them, too, put that new folder into the Trash at once, or delete the folder on the server.",
       );
   }
   for (const folder of gone.keys()) if (here.has(folder)) memory.folders.delete(folder);
@@ -316,7 +317,7 @@ function passByStrayFolders(
     const now = listed.get(receipt.id);
     if (now === undefined || selected.has(receipt.id) || waiting.has(folder)) continue;
     const place = places.get(proofKey(receipt));
-    const error = `This folder was moved to “${now}” on the server, which isn’t synced with this computer. ${moveBack}`;
+    const error = `A tracked server folder moved outside the selected folders. Sync is paused and local folders are preserved. It is now “${now}”. ${moveBack}`;
     if (place === undefined) memory.folders.delete(folder);
     else waiting.addInDoubt(place, error, [folder]);
   }
@@ -327,8 +328,10 @@ function passByStrays(cycle: RunningCycle, sides: BothSides) {
   const { memory, strays, waiting } = cycle;
   for (const [file, now] of strays) {
     if (waiting.has(file) || !memory.files.has(file)) continue;
-    const error = `This was moved to “${now}” on the server, which isn’t synced with this computer. ${moveBack}`;
-    if (sides.local.has(file)) waiting.addInDoubt(file, error);
+    const error = isWithin(now, cycle.serverPath(""))
+      ? "A tracked server file moved into an excluded or move-only folder. Sync is paused and local files are preserved. Confirm the intended transfer selections before syncing."
+      : "A tracked server file moved outside the selected workspace. Sync is paused and local files are preserved. Restore the server workspace location or confirm a new connection before syncing.";
+    if (sides.local.has(file)) waiting.addInDoubt(file, `${error} It is now “${now}”. ${moveBack}`);
     else memory.forget(file);
   }
 }
@@ -340,20 +343,20 @@ function passBySharedNames(
   here: LocalFolders,
   there: ReadonlyMap<string, unknown>,
 ) {
-  const pass = (files: Iterable<string>, folders: Iterable<string>, where: string) => {
+  const pass = (files: Iterable<string>, folders: Iterable<string>) => {
     const names = new Map([...folders].map((folder) => [folder.toLowerCase(), folder]));
     for (const file of files) {
       const folder = names.get(file.toLowerCase());
       if (folder !== undefined)
         cycle.waiting.addInDoubt(
           file,
-          `This is a file on one side and a folder ${where}. Rename one of them, and both are synced.`,
+          "A file and folder have the same sync path. Both entries are preserved; resolve their names before syncing.",
           [folder],
         );
     }
   };
-  pass(sides.local.keys(), there.keys(), "on the server");
-  pass(sides.remote.keys(), here.keys(), "on this computer");
+  pass(sides.local.keys(), there.keys());
+  pass(sides.remote.keys(), here.keys());
 }
 
 /**
@@ -376,7 +379,7 @@ async function rememberLocalFolders(
       if (!here.has(folder) || (place !== undefined && place !== folder))
         cycle.waiting.addInDoubt(
           folder,
-          "Another program has removed or moved this folder here, which only an updated Tamwick server can follow. Put it back, or remove it in server Files, too.",
+          "This removed or moved directory needs the updated Tamwick server. Restore its original location before syncing. Or remove it in server Files, too.",
           place === undefined ? [] : [place],
         );
     }

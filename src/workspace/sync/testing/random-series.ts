@@ -122,13 +122,13 @@ export async function playSeries(
   /** Does what the sentences ask for. */
   async function settle(computer: Computer, issues: SyncIssue[]) {
     for (const { path: place, error } of issues) {
-      if (error.includes("Rename one of them"))
+      if (/Rename one of them|resolve their names/.test(error))
         await computer.move(place, below(parentOf(place), `settled ${(settled += 1)}`));
       if (error.includes("Put it into the Trash here")) await computer.trash(place);
       if (error.includes("make a new folder with this name")) computer.makeFolder(place);
       const [, nameThere] = /On the server, call it “(.+)”, too/.exec(error) ?? [];
       if (nameThere) server.files.move(`${remoteFolder}/${place}`, `${remoteFolder}/${nameThere}`);
-      if (!error.includes("change the rule in")) continue;
+      if (!error.includes("change the rule for")) continue;
       const isMeant = (rule: SyncRule) => isAtOrBelow(rule.path.toLowerCase(), place.toLowerCase());
       const rules = computer.rules.map((rule) =>
         isMeant(rule) ? { ...rule, path: place + rule.path.slice(place.length) } : rule,

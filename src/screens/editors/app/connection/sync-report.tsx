@@ -1,5 +1,4 @@
-// What sync can't settle by itself, entry by entry, and what it did lately. The status above
-// has room for one of them.
+// What sync can't settle by itself, entry by entry, and what it did lately.
 
 import type { SyncStatus } from "../../../../core/model/connection-view";
 import { dateAndTime } from "../../../date-and-time";
@@ -10,7 +9,7 @@ export function SyncReport({ issues = [], news = [] }: SyncStatus) {
   const more = issues.length - mostIssues;
   return (
     <>
-      {issues.length > 1 && (
+      {issues.length > 0 && (
         <section className="sync-report attention" aria-label="Files that need attention">
           <ul>
             {issues.slice(0, mostIssues).map(({ path, error }) => (
