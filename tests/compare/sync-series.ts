@@ -25,7 +25,6 @@ for (let seed = first; seed < first + count; seed += 1) {
     hasTabs: seed % 3 === 0,
     hasOthers: seed % 4 === 1,
     hasPairings: seed % 5 === 0,
-    hasBackups: seed % 6 === 1,
     hasFileManager: seed % 4 > 1,
     ...(seed % 3 === 2 && { alongside: organizers() }),
   };

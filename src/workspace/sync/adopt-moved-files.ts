@@ -89,8 +89,7 @@ async function moveHere(
   fingerprints.delete(source);
   local.delete(source);
   local.set(destination, entry);
-  const isOnlyMoved =
-    row.path === destination && hasOnlyMoved(row, memory.files.get(source)!, entry);
+  const isOnlyMoved = row.path === destination && hasOnlyMoved(row, memory.files.get(source)!);
   memory.follow(source, destination, isOnlyMoved ? row.revision : undefined);
   memory.save();
 }

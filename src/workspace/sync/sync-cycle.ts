@@ -29,7 +29,7 @@ import { moveCycle } from "./move-phase";
 import { noteMovesOutside } from "./moved-outside";
 import { hasLeft, isAboutOneEntry, named } from "./one-entry";
 import { followRemoval } from "./put-aside";
-import { remoteFiles } from "./remote-files";
+import { finder, remoteFiles } from "./remote-files";
 import {
   applyLocalOperations,
   countAsOneMove,
@@ -165,6 +165,7 @@ async function bringSidesTogether(
   sides: BothSides,
   here: LocalFolders,
 ): Promise<SyncIssue[]> {
+  await assertHasGoneOn(cycle, sides);
   await settleSent(cycle, sides);
   await followFormerFiles(cycle, sides);
   await noteMovesOutside(cycle, sides);
@@ -205,9 +206,28 @@ function isSame(
   );
 }
 
-/** After a backup of the server, a revision may come again, with another content. */
+/** A revision may have come again, with another content. */
 function isOtherSize({ size }: LocalEntry, remote: ServerFileRow): boolean {
   return remote.size !== undefined && remote.size !== size;
+}
+
+/** Only a server that has come back from a backup has earlier revisions than before. */
+async function assertHasGoneOn(
+  { memory, assertOpen }: RunningCycle,
+  { local, remote }: BothSides,
+): Promise<void> {
+  const find = finder({ remote });
+  const turn = takeTurns(assertOpen, 100);
+  for (const [path, { id, revision, hash }] of memory.files) {
+    await turn();
+    const row = find(id, path);
+    const here = local.get(path);
+    const isOther = row?.revision === revision && here?.hash === hash && isOtherSize(here, row);
+    if (isOther || (row && row.revision < revision))
+      throw new Error(
+        "Your server has come back from an earlier backup. Local files are preserved. Pair this computer again, and both sides are compared anew.",
+      );
+  }
 }
 
 /** Many files at once that nobody trashed, and that stand nowhere else: perhaps a drive is missing. */
@@ -321,10 +341,7 @@ async function decide(cycle: RunningCycle, path: string, { local, remote }: Side
     }
     return;
   }
-  const isChanged =
-    base?.id !== remote.id ||
-    base.revision !== remote.revision ||
-    (local?.hash === base.hash && isOtherSize(local, remote));
+  const isChanged = base?.id !== remote.id || base.revision !== remote.revision;
   if (!local) {
     // Whatever has appeared since the scan waits for the next one.
     if (entryAt(safePath(cycle.root, path))) return;

@@ -21,8 +21,6 @@ export class SyncKnowledge {
   inStep: Listed | undefined;
   /** Files that seem to be renamed, while the server has a newer text, and what was seen of them. */
   seemRenamed: ReadonlyMap<string, string> = new Map();
-  /** Hashes of what a server has that came back from a backup, by version. */
-  readonly returned = new Map<string, string>();
 
   constructor(root: string) {
     this.spelling = new SelectionSpelling(root);

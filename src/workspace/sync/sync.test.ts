@@ -47,7 +47,7 @@ test("files and folders reach the other computer, and so do their moves", async 
 
 test.each([1, 2, 3, 4, 5, 6, 7, 8, 9, 10])("random series %i ends in agreement", async (seed) => {
   const server = await serverForTest();
-  const kind = { hasOthers: seed % 3 === 0, hasPairings: seed % 4 === 0, hasBackups: seed > 6 };
+  const kind = { hasOthers: seed % 3 === 0, hasPairings: seed % 4 === 0 };
   await playSeries(server, seed, { actions: 25, hasFaults: seed % 2 === 0, ...kind });
 });
 
@@ -776,28 +776,26 @@ test("what is removed on the server lies in the Trash, a folder as one, and can 
   expect(server.files.text(`${folder}/Back Notes/Old/c.txt`)).toBe("Notes/Old/c.txt");
 });
 
-test("a server that returns from a backup takes nothing newer away", async () => {
-  const { server, computer: one } = await serverAndComputer();
-  const other = new Computer(server, scratchFolder());
-  const inStep = async () => {
-    for (const computer of [one, other, one, other]) await computer.sync();
-  };
-  for (const place of ["a.txt", "b.txt", "Old/c.txt", "Old/d.txt"]) one.write(place, "yesterday");
-  await inStep();
+test("a server that returns from a backup pauses sync, and takes nothing newer away", async () => {
+  const { server, computer } = await serverAndComputer();
+  for (const name of ["a.txt", "b.txt"]) computer.write(name, "yesterday");
+  await computer.sync();
   const restore = server.files.backup();
-  one.write("a.txt", "today");
-  one.write("New/e.txt", "today");
-  await one.move("b.txt", "renamed.txt");
-  await one.move("Old", "Moved");
-  await other.sync();
-  await inStep();
-  const today = one.contents();
+  for (const name of ["a.txt", "new.txt"]) computer.write(name, "today");
+  await computer.sync();
   restore();
-  one.write("a.txt", "later");
-  await inStep();
-  expect(one.contents()).toEqual({ ...today, "a.txt": "later" });
-  expect(other.contents()).toEqual(one.contents());
-  expect((await one.sync()).news![0]!.message).toMatch("Your server has come back");
+  for (let cycle = 0; cycle < 2; cycle += 1)
+    await expect(computer.sync()).rejects.toThrow("Your server has come back from an earlier");
+  expect(computer.contents()).toEqual({
+    "a.txt": "today",
+    "b.txt": "yesterday",
+    "new.txt": "today",
+  });
+  computer.unpair();
+  computer.pairAgain(server);
+  for (let cycle = 0; cycle < 2; cycle += 1) await computer.sync();
+  expect(server.files.text(`${folder}/new.txt`)).toBe("today");
+  expect(Object.values(computer.contents()).filter((text) => text === "today")).toHaveLength(2);
 });
 
 test.each([
@@ -815,47 +813,6 @@ test.each([
   expect((await computer.sync()).issues).toMatchObject(issues);
   expect(computer.contents()).toEqual(contents);
 });
-
-test("what another computer wrote on a returned server stays in sight, too", async () => {
-  const { server, computer } = await serverAndComputer();
-  computer.write("a.txt", "yesterday");
-  await computer.sync();
-  const restore = server.files.backup();
-  for (const text of ["noon", "evening"]) {
-    computer.write("a.txt", text);
-    await computer.sync();
-  }
-  restore();
-  server.files.save(`${folder}/a.txt`, "written elsewhere");
-  await computer.sync();
-  await computer.sync();
-  expect(computer.read("a.txt")).toBe("evening");
-  expect(Object.values(computer.contents()).sort()).toEqual(["evening", "written elsewhere"]);
-});
-
-test.each([
-  ["as many", 1],
-  ["more", 2],
-])(
-  "what is newer here than a server’s backup stays in sight when a file has %s revisions there again",
-  async (_, steps) => {
-    const { server, computer } = await serverAndComputer();
-    for (const name of ["a", "b"]) computer.write(`${name}.txt`, "yesterday");
-    await computer.sync();
-    const restore = server.files.backup();
-    for (const name of ["a", "b"]) computer.write(`${name}.txt`, "evening");
-    await computer.sync();
-    restore();
-    for (let step = 1; step <= steps; step += 1) server.files.save(`${folder}/a.txt`, "morning");
-    for (let cycle = 0; cycle < 2; cycle += 1) await computer.sync();
-    expect(computer.read("b.txt")).toBe("evening");
-    expect(Object.values(computer.contents()).sort()).toEqual(["evening", "evening", "morning"]);
-    expect((await computer.sync()).news).toMatchObject([
-      { message: expect.stringMatching("“a.txt” was changed here and on the server.") },
-      { message: expect.stringMatching("Your server has come back") },
-    ]);
-  },
-);
 
 test("a pairing that ends and comes back leaves only real conflicts", async () => {
   const { server, computer } = await serverAndComputer();

@@ -43,20 +43,3 @@ test.each<[string, string, (other: Computer) => Promise<unknown>, object]>([
   for (const computer of [one, other, one, other]) await computer.sync();
   for (const computer of [one, other]) expect(computer.contents()).toEqual(expected);
 });
-
-test("a file that waits while the server returns from an older backup doesn’t count as removed", async () => {
-  const server = await serverForTest();
-  const one = new Computer(server, scratchFolder());
-  one.write("a.txt", "yesterday");
-  await one.sync();
-  const restore = server.files.backup();
-  for (const name of ["a.txt", "new.txt"]) one.write(name, "today");
-  await one.sync();
-  const settle = makeWait(one, "new.txt");
-  restore();
-  await one.sync();
-  settle();
-  await one.sync();
-  expect(one.contents()).toEqual({ "a.txt": "today", "new.txt": "today" });
-  expect(server.files.text("Tamwick Zezavav/new.txt")).toBe("today");
-});

@@ -24,7 +24,6 @@ import type { FileBase } from "../sync-state";
 import { isRefusedFile } from "../upload";
 import { WaitingPlaces } from "../waiting-places";
 import type { RunningCycle } from "../running-cycle";
-import type { LocalEntry } from "../workspace-sync";
 import { isWholeCaseRename, renameFolderThere, type FolderChange } from "./case-folders";
 import {
   isWithin,
@@ -511,7 +510,7 @@ function settle(
     if (!isWithin(file, source) || left.has(file)) continue;
     const target = rebased(file, source, destination);
     const row = sides.remote.get(target);
-    const isOnlyMoved = row !== undefined && hasOnlyMoved(row, known, sides.local.get(target));
+    const isOnlyMoved = row !== undefined && hasOnlyMoved(row, known);
     const base = isOnlyMoved ? { ...known, revision: row.revision } : known;
     cycle.memory.forget(file);
     const isInPlace = !known.away || known.away.to === target;
@@ -569,13 +568,8 @@ function filesLeftThere(
 }
 
 /** One revision more is the move itself: the server has the same content as before. */
-export function hasOnlyMoved(
-  { id, revision, size }: ServerFileRow,
-  base: FileBase,
-  local: LocalEntry | undefined,
-): boolean {
-  const isOtherSize = local?.hash === base.hash && size !== undefined && size !== local.size;
-  return id === base.id && revision === base.revision + 1 && !isOtherSize;
+export function hasOnlyMoved({ id, revision }: ServerFileRow, base: FileBase): boolean {
+  return id === base.id && revision === base.revision + 1;
 }
 
 /** Of its files it is noted where they are now, and they go one by one. */

@@ -7,7 +7,6 @@ import { isWorkspacePath } from "../../../core/model/workspace-path";
 import { folderPath } from "../../folder-path";
 import { takeTurns } from "../../turns";
 import { isServerId } from "../file-list";
-import { followReturnedServer } from "../returned-server";
 import { validBase } from "../file-base";
 import { listFilesAnew } from "../remote-files";
 import type { SyncMemory } from "../sync-memory";
@@ -62,7 +61,6 @@ export async function prepareWorkspaceFolders(
       throw new Error(
         "The server no longer supplies folder identity receipts. Sync is paused; local folders are preserved. Update your server, or pair this computer again to sync without folders.",
       );
-    await followReturnedServer(cycle, sides);
     passByStrays(cycle, sides);
     if (isEnabled) await rememberLocalFolders(cycle, sides, here);
     return undefined;
@@ -84,7 +82,6 @@ export async function prepareWorkspaceFolders(
     if (folderRole(cycle, folder) !== "sync" && !cycle.waiting.has(folder))
       memory.folders.delete(folder);
   if (!head) keepFormerFolders(memory, here, there);
-  if (!head?.identityOnly) await followReturnedServer(cycle, sides, there);
   passByStrayFolders(cycle, { rows, here, there });
   passByStrays(cycle, sides);
   passBySharedNames(cycle, sides, here, there);

@@ -1,6 +1,6 @@
 // Plays everyday actions at random on two computers and in the web app of the server, which now
-// and then fails, ends a pairing or returns from a backup, while other programs save in between. In
-// the end everybody must agree, file actions must work, and each text must be where people find it.
+// and then fails or ends a pairing, while other programs save in between. In the end everybody must
+// agree, file actions must work, and each text must be where people find it.
 
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -33,8 +33,6 @@ type SeriesOptions = {
   hasOthers?: boolean;
   /** The server ends pairings now and then, and they begin anew. */
   hasPairings?: boolean;
-  /** The server returns from a backup. */
-  hasBackups?: boolean;
   /**
    * People move and rename with the system's file manager: files, all files of a folder, or folders.
    * Nobody tells sync, and they go on working before it looks.
@@ -87,7 +85,6 @@ export async function playSeries(
     hasTabs = false,
     hasOthers = false,
     hasPairings = false,
-    hasBackups = false,
     hasFileManager = false,
     alongside,
     onStep = () => {},
@@ -112,7 +109,6 @@ export async function playSeries(
   const kept = new Set<string>();
   const faults: { lift(): void }[] = [];
   const older = isOlder ? server.inject({ kind: "older server" }) : undefined;
-  let restore: (() => void) | undefined;
   let wasMovedOutside = false;
   let isOver = false;
   let settled = 0;
@@ -324,9 +320,7 @@ export async function playSeries(
   }
 
   function writeText(computer: Computer, place: string) {
-    // Each is longer than the one before: a server that is back from a backup may give another text the
-    // same revision, and only its length tells.
-    const text = `text ${saved.size} of series ${seed}${".".repeat(saved.size)}`;
+    const text = `text ${saved.size} of series ${seed}`;
     saved.set(text, place);
     if (computer.keepsHere(place)) kept.add(text);
     computer.write(place, text);
@@ -359,18 +353,12 @@ export async function playSeries(
     faults.push(server.inject({ kind: "meanwhile", on, run }));
   }
 
-  function changeServer({ name, computer }: (typeof computers)[number]) {
-    if (hasBackups && random() < 0.5) {
-      if (restore) restore();
-      onStep(restore ? "the server returns from its backup" : "the server makes a backup");
-      restore = restore ? undefined : server.files.backup();
-    } else if (hasPairings) {
-      if (computer.isPaired) {
-        server.pairing.disconnect(computer.deviceId);
-        computer.unpair();
-      } else computer.pairAgain(server);
-      onStep(`${name} is ${computer.isPaired ? "paired again" : "no longer paired"}`);
-    }
+  function changePairing({ name, computer }: (typeof computers)[number]) {
+    if (computer.isPaired) {
+      server.pairing.disconnect(computer.deviceId);
+      computer.unpair();
+    } else computer.pairAgain(server);
+    onStep(`${name} is ${computer.isPaired ? "paired again" : "no longer paired"}`);
   }
 
   /** What is written there isn't looked for in the end: nobody may have seen it. */
@@ -412,7 +400,7 @@ export async function playSeries(
       const mayNot = ({ message }: Error) => onStep(`${at.name} may not: ${message}`);
       if (hasOthers && random() < 0.2) letOthersSave(at);
       if (at.other && random() < 0.2) onStep(`${at.name} ${await at.other.act()}`);
-      if ((hasBackups || hasPairings) && random() < 0.1) changeServer(at);
+      if (hasPairings && random() < 0.1) changePairing(at);
       else if (random() < 0.3) await sync(at);
       else if (random() < 0.35) for (const each of computers) await sync(each);
       else if (random() < 0.45) await comeBack(at).catch(mayNot);
@@ -466,7 +454,7 @@ export async function playSeries(
     for (const { computer } of computers)
       for (const [place, text] of contentsOf(computer))
         if (text !== null && isKept(place)) kept.add(text);
-    for (const { computer } of hasBackups ? [] : computers)
+    for (const { computer } of computers)
       for (const text of untouched) {
         const places = contentsOf(computer).filter(([, other]) => other === text);
         // Where the server renames nothing, what two people move at once stands there twice.
