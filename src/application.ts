@@ -24,7 +24,7 @@ import { looksLikeWordXml } from "./core/office/xml/looks-like-word-xml";
 import type { PictureTools } from "./core/services/conversions";
 import type { Services } from "./core/services/services";
 import { DocumentStore } from "./core/store/document-store";
-import { hashesOfVersions, retireToVersions } from "./core/store/version-history";
+import { retireToVersions } from "./core/store/version-history";
 import { decodeDelimited, parseDelimited } from "./conversions/workbooks/delimited/parse-delimited";
 import { readDelimited } from "./conversions/workbooks/delimited/read-delimited";
 import { writeDelimited } from "./conversions/workbooks/delimited/write-delimited";
@@ -220,7 +220,6 @@ function buildConnection(
       trash: () => actions().trash(),
       isOpen: (file) => isOpen(sessions, [file]),
       keepVersion: (...file) => retireToVersions(recoveryDirectory, ...file),
-      earlierVersions: (file) => hashesOfVersions({ recoveryDirectory, workspace }, file),
     },
     onChange,
   });

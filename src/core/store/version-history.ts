@@ -153,13 +153,6 @@ export function readVersionEntries(
     .sort((one, other) => other.created - one.created || (one.id < other.id ? 1 : -1));
 }
 
-/** Their SHA-256, as far as it was noted. */
-export function hashesOfVersions(store: Places, target: string): string[] {
-  return readVersionEntries(store, target).flatMap((entry) =>
-    "sha256" in entry ? [entry.sha256] : [],
-  );
-}
-
 /** What pages need to know of them. */
 export function shownVersions(entries: readonly VersionEntry[]): FileVersion[] {
   return entries.slice(0, mostShown).map(({ id, created, bytes }) => ({ id, created, bytes }));

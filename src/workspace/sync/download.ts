@@ -20,8 +20,6 @@ import { hashedAs, hashedFile, isStill } from "./hashed-file";
 import { aboutOneEntry, isDiskFull, savedMeanwhile } from "./one-entry";
 import { conflictCopy, conflictName, makeRoom } from "./put-aside";
 import type { ServerFileRow } from "./server-rows";
-import { isEarlier } from "./sync-memory";
-import type { FileBase } from "./sync-state";
 import type { RunningCycle } from "./running-cycle";
 
 const videoName =
@@ -167,12 +165,9 @@ async function received(
 }
 
 type Replaced = {
-  /** What both sides had last: a file that is still like that becomes an earlier version. */
-  agreed: Agreed | undefined;
+  /** The hash of what both sides had last: a file that is still like that becomes an earlier version. */
+  agreed: string | undefined;
 };
-
-/** With `earlier`, the server may also have gone back to something older. */
-type Agreed = Pick<FileBase, "hash" | "earlier">;
 
 type Downloaded = Received & {
   folder: OpenFolder;
@@ -200,9 +195,9 @@ async function publishDownload(
     cycle.assertLocalCommit();
     const agreed = replaced?.agreed;
     // Where the server still has what both sides had, only ours is newer: it goes there next.
-    if (there.hash === hash || (agreed && isOld(hash, agreed))) return;
+    if (there.hash === hash || hash === agreed) return;
     keepAccess(place, file);
-    if (there.hash === agreed?.hash) copy = makeRoom(cycle, relative, there);
+    if (there.hash === agreed) copy = makeRoom(cycle, relative, there);
     else {
       const conflict = conflictCopy(cycle, relative);
       copy = conflict && path.join(root, conflict);
@@ -223,10 +218,6 @@ async function publishDownload(
   // Another program may have moved the folder away with it.
   if (!isStill(safePath(root, relative), status)) throw savedMeanwhile();
   fingerprints.set(relative, hashedAs(hash, status));
-}
-
-function isOld(hash: string, agreed: Agreed): boolean {
-  return hash === agreed.hash || isEarlier(hash, agreed);
 }
 
 /** Found out before anything is put aside. */

@@ -5,7 +5,7 @@ import type { FileBase } from "./sync-state";
 /** For what comes from the disk. What says more than that was written by another version. */
 export function validBase(value: unknown): value is FileBase {
   if (!isRecord(value)) return false;
-  const { id, revision, hash, away, earlier: _, time: __, ...others } = value;
+  const { id, revision, hash, away, ...others } = value;
   return (
     Object.keys(others).length === 0 &&
     isServerId(id) &&

@@ -22,7 +22,6 @@ import type { LocalFolders } from "./folders/local-folders";
 import { finishWorkspaceFolders, trashRemovedFolders } from "./folders/remove-folders";
 import { synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
 import { noteTrashedFolders } from "./folders/trashed-folders";
-import { followFormerFiles, formerText, tellOfReturning } from "./former-pairing";
 import { hashedFile } from "./hashed-file";
 import { settleSent } from "./lost-answers";
 import { moveCycle } from "./move-phase";
@@ -55,7 +54,6 @@ const longestScan = 10_000;
 
 export async function runCycle(cycle: RunningCycle): Promise<CycleResult> {
   const { memory, knowledge } = cycle;
-  memory.beginCycle();
   await checkSavedState(cycle);
   cycle.passByOddRules([]);
   forgetRestored(cycle);
@@ -167,7 +165,6 @@ async function bringSidesTogether(
 ): Promise<SyncIssue[]> {
   await assertHasGoneOn(cycle, sides);
   await settleSent(cycle, sides);
-  await followFormerFiles(cycle, sides);
   await noteMovesOutside(cycle, sides);
   await noteTrashedFolders(cycle, sides, here);
   tieMovedFiles(cycle, sides);
@@ -184,7 +181,6 @@ async function bringSidesTogether(
   if (syncsFolders) await trashRemovedFolders(folders);
   const moveIssues = await moveCycle(cycle, sides);
   assertNoMassDeletion(cycle, sides, authorized);
-  tellOfReturning(cycle, sides);
   const issues = [...cycle.waiting.issues, ...moveIssues, ...replayIssues];
   await bringFilesTogether(cycle, sides, issues);
   if (syncsFolders) await finishWorkspaceFolders(folders);
@@ -348,7 +344,10 @@ async function decide(cycle: RunningCycle, path: string, { local, remote }: Side
     if (isChanged) return receive(cycle, remote);
     return removeThere(cycle, remote);
   }
-  const agreed = base ? { hash: base.hash } : formerText(memory.former.get(path), remote);
+  const known = base ?? memory.former.get(path);
+  // Since an earlier pairing, the server may have come back from a backup: then ours is no old text.
+  const isOlderThere = known?.id === remote.id && remote.revision < known.revision;
+  const agreed = isOlderThere ? undefined : known?.hash;
   if (isChanged) return receive(cycle, remote, { agreed });
   if (local.hash !== base.hash) memory.agree(path, await send(cycle, path, local, remote));
 }

@@ -67,14 +67,6 @@ test.each([
   expect([next.files, next.sent]).toEqual([memory.files, memory.sent]);
 });
 
-test("folders of an earlier pairing outlast a restart before the first cycle has looked at any", () => {
-  const place = places();
-  const memory = new SyncMemory(place);
-  memory.folders.set("Plan", { id: "1", identity: "2", birthNs: "3" });
-  memory.save();
-  expect(new SyncMemory(place).folders).toEqual(memory.folders);
-});
-
 test("files that leave two-way sync are compared anew when they return", () => {
   const place = places();
   const memory = new SyncMemory(place);

@@ -81,9 +81,6 @@ const tableNames = [
   "news",
   "trashed",
 ] as const;
-/** So many earlier contents of a file are known again, each by the beginning of its hash. */
-const mostEarlier = 300;
-const knownDigits = 8;
 const mostNews = 20;
 
 export class SyncMemory {
@@ -104,9 +101,6 @@ export class SyncMemory {
   /** What the Trash got, as ids there, by the times under which that was told. */
   readonly trashed = new NotedTable<readonly string[]>();
 
-  /** When the latest cycle began, in milliseconds since 1970. */
-  #cycleTime = 0;
-
   readonly #places: Places;
   readonly #log: string;
   #head: FolderHead | undefined;
@@ -126,13 +120,6 @@ export class SyncMemory {
     this.#log = `${places.statePath}.log`;
     this.isNew = !existsSync(places.statePath) || !this.#read();
     this.#isFileOutdated ||= this.isNew;
-    for (const { time = 0 } of this.files.values())
-      this.#cycleTime = Math.max(this.#cycleTime, time);
-  }
-
-  /** Later cycles have later times, also when the clock was ahead and has been set right. */
-  beginCycle(): void {
-    this.#cycleTime = Math.max(Date.now(), this.#cycleTime + 1);
   }
 
   /** Rules that went along with what people have moved hold at its earlier place, too, for now. */
@@ -190,21 +177,10 @@ export class SyncMemory {
     this.#head = head;
   }
 
-  /**
-   * Notes what both sides now have. What they had until then counts as older from here on, but not
-   * another file of an earlier pairing: that may be another user's, and as new as this one.
-   */
+  /** Notes what both sides now have. */
   agree(path: string, base: FileBase): void {
-    const former = this.former.get(path);
-    const isOtherFile = former?.id !== base.id && former?.hash !== base.hash;
-    const before = this.files.get(path) ?? (isOtherFile ? undefined : former);
-    if (former) this.former.delete(path);
-    const isOther = before !== undefined && before.hash !== base.hash;
-    const digits = isOther ? [before.hash.slice(0, knownDigits)] : [];
-    const earlier = [...digits, ...(before?.earlier ?? [])].slice(0, mostEarlier);
-    const time = this.#cycleTime;
-    this.files.set(path, { ...base, time, ...(earlier.length > 0 && { earlier }) });
-    if (this.sent.has(path)) this.sent.delete(path);
+    this.files.set(path, base);
+    for (const table of [this.former, this.sent]) if (table.has(path)) table.delete(path);
   }
 
   /** All files that the server has or may have, and where people have taken them. */
@@ -313,12 +289,12 @@ export class SyncMemory {
       yield `,"${name}":`;
       yield* tablePieces(this[name]);
     }
-    // Those of an earlier pairing are known before the first cycle has looked at any.
-    yield this.#head
-      ? `,"folderState":${JSON.stringify(this.#head).slice(0, -1)},"entries":`
-      : `,"folders":`;
-    yield* tablePieces(this.folders);
-    yield this.#head ? "}}" : "}";
+    if (this.#head) {
+      yield `,"folderState":${JSON.stringify(this.#head).slice(0, -1)},"entries":`;
+      yield* tablePieces(this.folders);
+      yield "}";
+    }
+    yield "}";
   }
 
   /** Answers whether it is a state of these places. */
@@ -351,11 +327,6 @@ export class SyncMemory {
       if (changes.head !== undefined) this.#head = (changes.head as FolderHead | null) ?? undefined;
     }
   }
-}
-
-/** Whether both sides had this content earlier, so that all others are newer. */
-export function isEarlier(hash: string, { earlier = [] }: Pick<FileBase, "earlier">): boolean {
-  return earlier.includes(hash.slice(0, knownDigits));
 }
 
 function* tablePieces(table: ReadonlyMap<string, unknown>): Generator<string> {

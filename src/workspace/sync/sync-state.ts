@@ -24,10 +24,6 @@ export type FileBase = {
   revision: number;
   /** SHA-256 of the content. */
   hash: string;
-  /** What both sides had before, latest first: the beginnings of those hashes. */
-  earlier?: string[];
-  /** When this computer saw it come or sent it, in milliseconds since 1970: the same for a cycle. */
-  time?: number;
   /** Nothing while the file is in its place. */
   away?: Away;
 };

@@ -816,126 +816,26 @@ test.each([
 
 test("a pairing that ends and comes back leaves only real conflicts", async () => {
   const { server, computer } = await serverAndComputer();
-  for (const name of ["here", "there", "both", "none", "place", "name"])
+  for (const name of ["here", "there", "both", "none"])
     computer.write(`${name}.txt`, `first ${name}`);
-  for (const text of ["earlier", "later"]) {
-    computer.write("back.txt", text);
-    await computer.sync();
-  }
+  await computer.sync();
   server.pairing.disconnect(computer.deviceId);
   await expect(computer.sync()).rejects.toMatchObject({ status: 401 });
   computer.unpair();
   for (const name of ["here", "both"]) computer.write(`${name}.txt`, "edited here");
   for (const name of ["there", "both"]) server.files.save(`${folder}/${name}.txt`, "edited there");
-  server.files.save(`${folder}/back.txt`, "earlier");
-  server.files.move(`${folder}/place.txt`, `${folder}/moved.txt`);
-  await computer.move("name.txt", "NAME.txt");
   computer.pairAgain(server);
   await computer.sync();
   await computer.restart();
   await computer.sync();
   expect(Object.entries(computer.contents())).toEqual([
-    ["NAME.txt", "first name"],
-    ["back.txt", "earlier"],
     [expect.stringMatching(/^both \(conflict .*\)\.txt$/), "edited here"],
     ["both.txt", "edited there"],
     ["here.txt", "edited here"],
-    ["moved.txt", "first place"],
     ["none.txt", "first none"],
     ["there.txt", "edited there"],
   ]);
   expect(server.files.text(`${folder}/here.txt`)).toBe("edited here");
-});
-
-test("what one side has removed while not paired comes back, and that is told once", async () => {
-  const { server, computer } = await serverAndComputer();
-  const all = { "a.txt": "a", "b.txt": "b", "c.txt": "c" };
-  for (const [name, text] of Object.entries(all)) computer.write(name, text);
-  computer.write("film.mp4", "stays on the server");
-  await computer.sync();
-  server.pairing.disconnect(computer.deviceId);
-  computer.unpair();
-  for (const name of ["a.txt", "film.mp4"]) await computer.trash(name);
-  server.files.remove(`${folder}/b.txt`);
-  computer.pairAgain(server);
-  for (let cycle = 0; cycle < 2; cycle += 1)
-    expect((await computer.sync()).news).toMatchObject([
-      { message: expect.stringMatching(/ and 1 more were removed before .* back/) },
-    ]);
-  expect(computer.contents()).toEqual(all);
-  expect(server.files.text(`${folder}/b.txt`)).toBe("b");
-});
-
-test("a file that was moved and edited while not paired stays one", async () => {
-  const { server, computer } = await serverAndComputer();
-  for (const name of ["a", "b", "c", "d", "e"])
-    computer.write(`Notes/${name}.txt`, `first ${name}`);
-  await computer.sync();
-  server.pairing.disconnect(computer.deviceId);
-  computer.unpair();
-  computer.save("Notes/a.txt", "newest a");
-  await computer.move("Notes/a.txt", "a.txt");
-  await computer.move("Notes/b.txt", "Notes/renamed.txt");
-  for (const text of ["newer b", "newest b"]) computer.save("Notes/renamed.txt", text);
-  server.files.save(`${folder}/Notes/c.txt`, "written elsewhere");
-  // Where both have moved one, the server's place counts.
-  for (const name of ["d", "e"]) {
-    await computer.move(`Notes/${name}.txt`, `Notes/${name} here.txt`);
-    server.files.move(`${folder}/Notes/${name}.txt`, `${folder}/${name} there.txt`);
-  }
-  computer.save("Notes/e here.txt", "newest e");
-  computer.pairAgain(server);
-  for (let cycle = 0; cycle < 3; cycle += 1)
-    expect(await computer.sync()).toMatchObject({ issues: [], news: [] });
-  const all = {
-    "a.txt": "newest a",
-    "Notes/c.txt": "written elsewhere",
-    "Notes/renamed.txt": "newest b",
-    "d there.txt": "first d",
-    "e there.txt": "newest e",
-  };
-  expect(computer.contents()).toEqual({ Notes: null, ...all });
-  for (const [name, text] of Object.entries(all))
-    expect(server.files.text(`${folder}/${name}`)).toBe(text);
-  expect(server.files.files()).toHaveLength(5);
-});
-
-test("what a colleague writes while not paired never goes to a file that began as a copy", async () => {
-  const { server, computer } = await serverAndComputer();
-  computer.write("May.txt", "sales of May");
-  await computer.sync();
-  server.pairing.disconnect(computer.deviceId);
-  computer.unpair();
-  await computer.copy("May.txt", "June.txt");
-  computer.save("June.txt", "sales of June");
-  await computer.trash("May.txt");
-  server.files.save(`${folder}/May.txt`, "sales of May, corrected");
-  computer.pairAgain(server);
-  for (let cycle = 0; cycle < 2; cycle += 1) expect((await computer.sync()).issues).toEqual([]);
-  expect(computer.contents()).toEqual({
-    "June.txt": "sales of June",
-    "May.txt": "sales of May, corrected",
-  });
-});
-
-test("a folder that was renamed while not paired stays one, whoever edits its files", async () => {
-  const { server, computer } = await serverAndComputer();
-  for (const name of ["a", "b", "c"]) computer.write(`Plan/${name}.txt`, name);
-  await computer.sync();
-  server.pairing.disconnect(computer.deviceId);
-  computer.unpair();
-  nameDisk(computer.statePath);
-  computer.moveOutside("Plan", "Plans");
-  computer.write("Plans/a.txt", "edited here");
-  server.files.save(`${folder}/Plan/b.txt`, "edited there");
-  computer.pairAgain(server);
-  for (let cycle = 0; cycle < 2; cycle += 1) expect((await computer.sync()).news).toEqual([]);
-  expect(computer.contents()).toEqual({
-    Plans: null,
-    "Plans/a.txt": "edited here",
-    "Plans/b.txt": "edited there",
-    "Plans/c.txt": "c",
-  });
 });
 
 test.each([

@@ -52,8 +52,6 @@ export type SyncOptions = HttpsClients & {
     file: string,
     known: { sha256: string; bytes: number; stamp: FileStamp },
   ) => string;
-  /** The SHA-256 of each earlier version of a file: they go along when people move it. */
-  earlierVersions?: (file: string) => readonly string[];
 };
 
 /** What sync did that people want to know. */

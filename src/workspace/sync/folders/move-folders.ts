@@ -502,7 +502,7 @@ function settle(
   { source, destination, isServerMove = false }: SettledMove,
 ): void {
   const { cycle, sides } = context;
-  const { files, folders, former } = cycle.memory;
+  const { files, folders } = cycle.memory;
   const find = finder(sides);
   const bases: [string, FileBase][] = [];
   const left = isServerMove ? filesLeftThere(context, source, destination) : new Set<string>();
@@ -521,7 +521,7 @@ function settle(
   }
   for (const [target, base] of bases) files.set(target, base);
 
-  moveAlong(source, destination, folders, former);
+  moveAlong(source, destination, folders);
 }
 
 /**

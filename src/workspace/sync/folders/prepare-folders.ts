@@ -56,7 +56,6 @@ export async function prepareWorkspaceFolders(
   const isEnabled = selections.some(({ mode }) => mode !== "off");
 
   if (!cycle.serverKnowsFolders) {
-    if (!head) memory.folders.clear();
     if (head && !head.identityOnly)
       throw new Error(
         "The server no longer supplies folder identity receipts. Sync is paused; local folders are preserved. Update your server, or pair this computer again to sync without folders.",
@@ -81,7 +80,6 @@ export async function prepareWorkspaceFolders(
   for (const folder of [...memory.folders.keys()])
     if (folderRole(cycle, folder) !== "sync" && !cycle.waiting.has(folder))
       memory.folders.delete(folder);
-  if (!head) keepFormerFolders(memory, here, there);
   passByStrayFolders(cycle, { rows, here, there });
   passByStrays(cycle, sides);
   passBySharedNames(cycle, sides, here, there);
@@ -126,18 +124,6 @@ export function noteRoot(
     selectionKey: JSON.stringify(chosen),
     generation: { root: activeWorkspaceGeneration! },
   };
-}
-
-/** Of an earlier pairing, only folders count that both sides still have, wherever they are by now. */
-function keepFormerFolders(
-  { folders }: SyncMemory,
-  here: LocalFolders,
-  there: ReadonlyMap<string, FolderRow>,
-) {
-  const places = placesByProof(here);
-  const ids = new Set([...there.values()].map(({ id }) => id));
-  for (const [folder, receipt] of folders)
-    if (!places.has(proofKey(receipt)) || !ids.has(receipt.id)) folders.delete(folder);
 }
 
 /** Whether both sides still have the folders that they had, each at its place. */

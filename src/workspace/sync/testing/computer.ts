@@ -17,11 +17,7 @@ import { sha256 } from "../../../core/files/sha256";
 import type { ConnectionSettings, SyncRule } from "../../../core/model/connection-view";
 import type { TrashList, WorkspaceActionRequest } from "../../../core/model/workspace-files";
 import type { LocalSyncChange, WorkspaceMutation } from "../../../core/services/workspace";
-import {
-  hashesOfVersions,
-  readVersionEntries,
-  retireToVersions,
-} from "../../../core/store/version-history";
+import { readVersionEntries, retireToVersions } from "../../../core/store/version-history";
 import type { TestServer } from "../../../testing/server/test-server";
 import { httpsClients } from "../../connection/https-client";
 import { syncRoute, type NetworkInterfaces } from "../../connection/network-route";
@@ -103,8 +99,6 @@ export class Computer {
       localRemove: (...change) => this.#actions.retireRemoteEntry(...change),
       trash: () => this.#actions.trash(),
       keepVersion: (...file) => retireToVersions(recoveryDirectory, ...file),
-      earlierVersions: (file) =>
-        hashesOfVersions({ recoveryDirectory, workspace: this.workspace }, file),
     };
     mkdirSync(recoveryDirectory, { recursive: true });
     this.#actions = new WorkspaceActions(
@@ -207,11 +201,6 @@ export class Computer {
     const { dir: folder, base: name } = path.posix.parse(destination);
     const kind = folder === path.posix.dirname(`/${source}`).slice(1) ? "rename" : "move";
     await this.#act({ kind, source, folder, name });
-  }
-
-  async copy(source: string, destination: string): Promise<void> {
-    const { dir: folder, base: name } = path.posix.parse(destination);
-    await this.#act({ kind: "copy", source, folder, name });
   }
 
   /** As another program does it: nobody tells sync. */

@@ -457,8 +457,9 @@ export async function playSeries(
     for (const { computer } of computers)
       for (const text of untouched) {
         const places = contentsOf(computer).filter(([, other]) => other === text);
-        // Where the server renames nothing, what two people move at once stands there twice.
-        const isDoubled = places.length > 1 && !isOlder;
+        // What sync can't follow stands there twice: what two people move at once where the server renames
+        // nothing, and what was moved while nothing was paired.
+        const isDoubled = places.length > 1 && !isOlder && !hasPairings;
         if (!kept.has(text) && (isDoubled || places.length === 0))
           throw new Error(
             `“${text}” is at ${places.length} places: ${places.map(pathIn).join(", ")}`,

@@ -61,21 +61,18 @@ export async function playSharedWork(
       computer.save(place, newText());
       await move(place, `${pick(foldersOf(computer))}/${newName()}`);
     };
-    if (computer.isPaired) await goOnWithOwn();
-    // After a new pairing, an edited file is only missed where no other one has taken its place.
-    const mayExchange = computer.isPaired || random() < 0.5;
-    for (let left = mayExchange ? pick([1, 2, 3]) : 1; left > 0; left -= 1) {
+    await goOnWithOwn();
+    for (let left = pick([1, 2, 3]); left > 0; left -= 1) {
       const [source, other] = [pick(foldersOf(computer)), pick(foldersOf(computer))];
       const destination = pick([pick(names), `${other}/${pick(names)}`]);
       const isRoundabout = isAtOrBelow(source, other) || isAtOrBelow(other, source);
-      if (mayExchange && !isRoundabout && random() < 0.5) {
+      if (!isRoundabout && random() < 0.5) {
         await move(source, "Aside");
         await move(other, source);
         await move("Aside", other);
       } else if (!computer.has(destination) && !isAtOrBelow(destination, source))
         await move(source, destination);
     }
-    if (!mayExchange) await goOnWithOwn();
     return places;
   }
 
@@ -84,10 +81,6 @@ export async function playSharedWork(
       const files = filesOf(computer).filter((place) => place !== others);
       const file = pick(files);
       const action = pick(["edits", "replaces", "writes beside", "renames", "trashes"] as const);
-      // After a new pairing, what has another name and another text than before can't be known again,
-      // and what was trashed comes back.
-      const needsPairing = action === "renames" || action === "trashes";
-      if (needsPairing && !computers.every(({ isPaired }) => isPaired)) continue;
       if (action === "trashes" && files.length < 4) continue;
       const beside = `${parentOf(file)}/${newName()}`;
       if (action === "edits") computer.save(file, newText());
@@ -150,15 +143,8 @@ export async function playSharedWork(
     for (let day = 0; day < days; day += 1) {
       const [mover, writer] = random() < 0.5 ? computers : computers.toReversed();
       const own = pick(filesOf(mover!));
-      const isUnpaired = random() < 0.3;
-      if (isUnpaired) {
-        server.pairing.disconnect(mover!.deviceId);
-        mover!.unpair();
-        onStep(`${nameOf(mover!)} is no longer paired`);
-      }
       const places = await moveAbout(mover!, own);
       await work(writer!, own);
-      if (isUnpaired) mover!.pairAgain(server);
       const expected = Object.entries(writer!.contents()).map(([place, text]) => [
         places.get(place) ?? `${places.get(parentOf(place))}/${path.posix.basename(place)}`,
         place === own ? mover!.read(places.get(own)!) : text,
