@@ -148,7 +148,9 @@ test.each([0, 1, 2])("files change names, also where answer %i to that is lost",
   onTestFinished(() => computer.close());
   for (const name of ["a.txt", "b.txt"]) computer.write(name, name);
   await computer.sync();
-  computer.exchangeOutside("a.txt", "b.txt");
+  await computer.move("a.txt", "aside.txt");
+  await computer.move("b.txt", "a.txt");
+  await computer.move("aside.txt", "b.txt");
   server.inject({ kind: "lost after the work", skip, on: "PATCH /api/native/files/:id/path" });
   await expect(computer.sync()).rejects.toThrow();
   for (let cycle = 0; cycle < 2; cycle += 1) expect((await computer.sync()).issues).toEqual([]);

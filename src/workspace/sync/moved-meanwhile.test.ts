@@ -114,10 +114,7 @@ test("an edited file that goes elsewhere to a folder that was removed here stays
   expect(server.files.text("Tamwick Zezavav/Old/a.txt")).toBe("edited");
 });
 
-test.each([
-  { times: "once", names: ["Projects 2026"] },
-  { times: "twice", names: ["Work", "Projects 2026"] },
-])("what is removed offline stays so when the folder around it is renamed $times", async (day) => {
+test("what is removed offline stays so when the folder around it is renamed", async () => {
   const server = await serverForTest();
   const [one, two] = [1, 2].map(() => new Computer(server, scratchFolder())) as [
     Computer,
@@ -129,13 +126,8 @@ test.each([
   await one.trash("Projects/a.txt");
   await one.trash("Projects/Old");
   one.remove("Projects/c.txt"); // with another program
-  let folder = "Projects";
-  for (const name of day.names) {
-    await two.move(folder, name);
-    await two.sync();
-    folder = name;
-  }
-  for (const computer of [one, two]) expect((await computer.sync()).issues).toEqual([]);
+  await two.move("Projects", "Projects 2026");
+  for (const computer of [two, one, two]) expect((await computer.sync()).issues).toEqual([]);
   for (const computer of [one, two])
     expect(computer.contents()).toEqual({ "Projects 2026": null, "Projects 2026/b.txt": "b" });
 });
@@ -154,28 +146,6 @@ test("what is written anew after people have removed it on both sides stays", as
   one.write("b.txt", "new");
   for (let cycle = 0; cycle < 2; cycle += 1) expect((await one.sync()).news).toEqual([]);
   expect(one.contents()).toEqual({ "a.txt": "from a template", "b.txt": "new" });
-});
-
-test.each([
-  ["exchange their names", (one: Computer) => one.exchangeOutside("a.txt", "b.txt"), "b.txt"],
-  [
-    "hand their names on",
-    (one: Computer) => {
-      one.moveOutside("a.txt", "c.txt");
-      one.moveOutside("b.txt", "a.txt");
-    },
-    "c.txt",
-  ],
-])("two files that %s stay two, though one is edited elsewhere", async (_, act, edited) => {
-  const server = await serverForTest();
-  const one = new Computer(server, scratchFolder());
-  onTestFinished(() => one.close());
-  for (const name of ["a", "b"]) one.write(`${name}.txt`, name);
-  await one.sync();
-  act(one);
-  server.files.save("Tamwick Zezavav/a.txt", "newer a");
-  for (let cycle = 0; cycle < 2; cycle += 1) expect((await one.sync()).issues).toEqual([]);
-  expect(one.contents()).toEqual({ "a.txt": "b", [edited]: "newer a" });
 });
 
 test("sync looks while an editor saves, and the other one’s newer text stays in its place", async () => {

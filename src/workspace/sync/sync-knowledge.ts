@@ -19,8 +19,9 @@ export class SyncKnowledge {
   isStateChecked = false;
   /** What both sides had, where there was nothing to do. */
   inStep: Listed | undefined;
-  /** Files that seem to be renamed, while the server has a newer text, and what was seen of them. */
-  seemRenamed: ReadonlyMap<string, string> = new Map();
+
+  /** Files that seem to be renamed, while the server has a newer text. */
+  seemRenamed: ReadonlySet<string> = new Set();
 
   constructor(root: string) {
     this.spelling = new SelectionSpelling(root);

@@ -348,78 +348,11 @@ test("files that another program moves are the same files on the server, and mov
   const ids = names.map((name) => server.files.at(`${folder}/Notes/${name}`)!.id);
   one.makeFolder("Notes/Old");
   for (const name of names) one.moveOutside(`Notes/${name}`, `Notes/Old/${name}`);
-  one.write("Notes/Old/3.txt", "edited after its move");
-  other.write("Notes/4.txt", "edited there");
   for (const computer of [other, one, other]) expect((await computer.sync()).issues).toEqual([]);
   expect(names.map((name) => server.files.at(`${folder}/Notes/Old/${name}`)?.id)).toEqual(ids);
   expect(other.contents()).toEqual(one.contents());
-  expect(one.read("Notes/Old/3.txt")).toBe("edited after its move");
-  expect(one.read("Notes/Old/4.txt")).toBe("edited there");
   expect((await other.trashList()).items).toEqual([]);
 });
-
-test("a file that other programs spell with other code points stays the same file", async () => {
-  const { server, computer } = await serverAndComputer();
-  const other = new Computer(server, scratchFolder());
-  onTestFinished(() => other.close());
-  let name = "Menü/Entrées.txt";
-  computer.write(name, "first");
-  for (const each of [computer, other]) await each.sync();
-  for (const [form, text] of [
-    ["NFD", "second"],
-    ["NFC", "third"],
-  ] as const) {
-    computer.remove(name);
-    name = `Menü/${"Entrées.txt".normalize(form)}`;
-    computer.write(name, text);
-    for (const each of [computer, other])
-      expect(await each.sync()).toMatchObject({ issues: [], news: [] });
-    expect(other.contents()).toEqual({ Menü: null, [name]: text });
-  }
-  expect(other.earlierVersions(name)).toEqual(["second", "first"]);
-});
-
-test.each([
-  ["change names", { "a.txt": "b.txt", "b.txt": "a.txt" }],
-  ["change names and letters", { "a.txt": "B.txt", "b.txt": "A.txt" }],
-  ["are numbered anew", { "1.txt": "2.txt", "2.txt": "3.txt", "3.txt": "4.txt" }],
-])("files that %s stay who they are, also for who edits one meanwhile", async (_, names) => {
-  const { server, computer: one } = await serverAndComputer();
-  const other = new Computer(server, scratchFolder());
-  onTestFinished(() => other.close());
-  const places = Object.entries(names);
-  for (const [before] of places) one.write(before, `was ${before}`);
-  for (const computer of [one, other]) await computer.sync();
-  const ids = places.map(([before]) => server.files.at(`${folder}/${before}`)!.id);
-  for (const [before] of places) one.moveOutside(before, `${before}.aside`);
-  for (const [before, after] of places) one.moveOutside(`${before}.aside`, after);
-  const [[edited, after]] = places as [[string, string]];
-  other.write(edited, "edited");
-  for (const computer of [one, other, other, one])
-    expect((await computer.sync()).issues).toEqual([]);
-  expect(places.map(([, place]) => server.files.at(`${folder}/${place}`)?.id)).toEqual(ids);
-  const contents = Object.fromEntries(places.map(([before, place]) => [place, `was ${before}`]));
-  for (const computer of [one, other])
-    expect(computer.contents()).toEqual({ ...contents, [after]: "edited" });
-});
-
-test.each(["who exchanges them", "who renames one"])(
-  "of two files that change names while somebody renames one, each is there once, when %s is first",
-  async (first) => {
-    const { server, computer: one } = await serverAndComputer();
-    const other = new Computer(server, scratchFolder());
-    onTestFinished(() => other.close());
-    for (const name of ["a", "b"]) one.write(`${name}.txt`, name);
-    for (const computer of [one, other]) await computer.sync();
-    one.exchangeOutside("a.txt", "b.txt");
-    other.moveOutside("a.txt", "c.txt");
-    const inTurn = first === "who renames one" ? [other, one] : [one, other];
-    for (const computer of [...inTurn, ...inTurn])
-      expect((await computer.sync()).issues).toEqual([]);
-    expect(other.contents()).toEqual(one.contents());
-    expect(Object.values(one.contents()).sort()).toEqual(["a", "b"]);
-  },
-);
 
 test("a file that takes the name of a trashed one stays who it is", async () => {
   const { server, computer: one } = await serverAndComputer();

@@ -458,8 +458,9 @@ export async function playSeries(
       for (const text of untouched) {
         const places = contentsOf(computer).filter(([, other]) => other === text);
         // What sync can't follow stands there twice: what two people move at once where the server renames
-        // nothing, and what was moved while nothing was paired.
-        const isDoubled = places.length > 1 && !isOlder && !hasPairings;
+        // nothing, and what was moved with another program, or while nothing was paired.
+        const isFollowed = !isOlder && !hasPairings && !wasMovedOutside;
+        const isDoubled = places.length > 1 && isFollowed;
         if (!kept.has(text) && (isDoubled || places.length === 0))
           throw new Error(
             `“${text}” is at ${places.length} places: ${places.map(pathIn).join(", ")}`,

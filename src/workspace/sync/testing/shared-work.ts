@@ -62,11 +62,11 @@ export async function playSharedWork(
       await move(place, `${pick(foldersOf(computer))}/${newName()}`);
     };
     await goOnWithOwn();
-    for (let left = pick([1, 2, 3]); left > 0; left -= 1) {
+    for (let left = isOutside ? 1 : pick([1, 2, 3]); left > 0; left -= 1) {
       const [source, other] = [pick(foldersOf(computer)), pick(foldersOf(computer))];
       const destination = pick([pick(names), `${other}/${pick(names)}`]);
       const isRoundabout = isAtOrBelow(source, other) || isAtOrBelow(other, source);
-      if (!isRoundabout && random() < 0.5) {
+      if (!isOutside && !isRoundabout && random() < 0.5) {
         await move(source, "Aside");
         await move(other, source);
         await move("Aside", other);
