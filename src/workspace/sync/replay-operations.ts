@@ -5,14 +5,12 @@
 import type { SyncIssue } from "../../core/model/connection-view";
 import { isRecord } from "../../core/model/is-record";
 import { syncReply } from "../connection/sync-replies";
-import { takeTurns } from "../turns";
 import { staysOnServer } from "./download";
 import { applyLocalCaseFolders } from "./folders/case-folders";
 import { isMissingRoute } from "./folders/folder-rows";
 import { inTurn } from "./in-turn";
 import { asideOf } from "./put-aside";
 import { finder } from "./remote-files";
-import { isSameContent } from "./same-content";
 import type { ServerFileRow } from "./server-rows";
 import type { SyncMemory } from "./sync-memory";
 import { discardRequest, isRefusedFile, upload } from "./upload";
@@ -119,30 +117,6 @@ export function takeOverDoneMoves({ memory }: RunningCycle, { local, remote }: B
     const isOnlyMoved = row.revision === revision + 1;
     memory.follow(source, row.path, isOnlyMoved ? row.revision : undefined);
     if (row.path !== away.to) memory.noteAway(row.path, { to: away.to });
-  }
-}
-
-/**
- * What was removed here and has moved on the server, be it twice with its folder, is still the same
- * file while it has the same text: it counts as moved once. Run before folders move.
- */
-export async function countAsOneMove(
-  cycle: RunningCycle,
-  { local, remote }: BothSides,
-): Promise<void> {
-  const { memory, modeFor } = cycle;
-  const find = finder({ remote });
-  const turn = takeTurns(cycle.assertOpen, 100);
-  for (const [path, base] of memory.files) {
-    await turn();
-    const isRemoved = base.away ? base.away.to === null : !local.has(path);
-    if (!isRemoved || modeFor(path) !== "two-way" || staysOnServer(path)) continue;
-    const row = find(base.id, path);
-    // In its place, it may be one that somebody has brought back there.
-    if (!row || row.path === path || row.revision <= base.revision + 1) continue;
-    const { hash } = base;
-    if (await isSameContent(cycle, row, { path, hash, size: row.size ?? 0 }))
-      memory.files.set(path, { ...base, revision: row.revision - 1 });
   }
 }
 

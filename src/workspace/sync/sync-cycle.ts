@@ -29,12 +29,7 @@ import { noteMovesOutside } from "./moved-outside";
 import { hasLeft, isAboutOneEntry, named } from "./one-entry";
 import { followRemoval } from "./put-aside";
 import { finder, remoteFiles } from "./remote-files";
-import {
-  applyLocalOperations,
-  countAsOneMove,
-  removeThere,
-  takeOverDoneMoves,
-} from "./replay-operations";
+import { applyLocalOperations, removeThere, takeOverDoneMoves } from "./replay-operations";
 import { settleSpellings } from "./same-spelling";
 import { scanFiles } from "./scan-files";
 import type { ServerFileRow } from "./server-rows";
@@ -169,7 +164,6 @@ async function bringSidesTogether(
   await noteTrashedFolders(cycle, sides, here);
   tieMovedFiles(cycle, sides);
   takeOverDoneMoves(cycle, sides);
-  await countAsOneMove(cycle, sides);
   const folders = await prepareWorkspaceFolders(cycle, sides, here);
   passByLongNames(cycle, sides);
   tieMovedFiles(cycle, sides);
