@@ -508,21 +508,23 @@ test("a folder keeps its files on both sides when only its letter case changes",
   expect(server.requests("POST /api/native/uploads")).toHaveLength(1);
 });
 
-test("of names that differ only in letter case, both files are kept", async () => {
+test("of names that differ only in letter case, both files stay until one has another name", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("renamed.txt", "renamed");
   await computer.sync();
   computer.moveOutside("renamed.txt", "Renamed.txt");
   computer.write("New.txt", "here");
   server.files.save(`${folder}/new.txt`, "there");
-  await computer.sync();
-  await computer.sync();
-  expect(server.files.at(`${folder}/Renamed.txt`)).toBeDefined();
-  expect(Object.entries(computer.contents())).toEqual([
-    [expect.stringMatching(/^New \(conflict .*\)\.txt$/), "here"],
-    ["Renamed.txt", "renamed"],
-    ["new.txt", "there"],
-  ]);
+  for (let cycle = 0; cycle < 2; cycle += 1)
+    expect((await computer.sync()).issues).toMatchObject([
+      { path: "New.txt", error: /^Local and remote names differ only by case: New.txt/ },
+    ]);
+  expect(computer.contents()).toEqual({ "New.txt": "here", "Renamed.txt": "renamed" });
+  await computer.move("New.txt", "Newer.txt");
+  expect((await computer.sync()).issues).toEqual([]);
+  const all = { "Newer.txt": "here", "Renamed.txt": "renamed", "new.txt": "there" };
+  expect(computer.contents()).toEqual(all);
+  expect(server.files.files()).toHaveLength(3);
 });
 
 test("a new file may have the name of a trashed one in other letters", async () => {
