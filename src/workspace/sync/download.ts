@@ -18,7 +18,7 @@ import { isRevision, isServerId } from "./file-list";
 import { hasMovedAway } from "./folders/folder-context";
 import { hashedAs, hashedFile, isStill } from "./hashed-file";
 import { aboutOneEntry, isDiskFull, savedMeanwhile } from "./one-entry";
-import { conflictCopy, conflictName, makeRoom } from "./put-aside";
+import { conflictCopy, makeRoom } from "./put-aside";
 import type { ServerFileRow } from "./server-rows";
 import type { RunningCycle } from "./running-cycle";
 
@@ -55,33 +55,6 @@ export async function download(
       size: row.size,
       publish: (received) =>
         publishDownload(cycle, row.path, { ...received, folder, place, replaced }),
-    });
-  } finally {
-    if (!answer.body?.locked) await answer.body?.cancel();
-  }
-}
-
-/**
- * Gives the hash of the server's version of a file. Where that is none of those that `isKnown`,
- * it also comes here, beside the file and under a name of its own.
- */
-export async function downloadBeside(
-  cycle: RunningCycle,
-  row: ServerFileRow,
-  relative: string,
-  isKnown: (hash: string) => boolean,
-): Promise<string> {
-  const answer = await requestRevision(cycle, row, row.path);
-  try {
-    cycle.assertLocalCommit();
-    const folder = openSafeFolder(cycle.root, relative);
-    return await received(answer, folder, {
-      size: row.size ?? Infinity,
-      async publish({ temporary, hash }) {
-        cycle.assertLocalCommit();
-        const copy = path.posix.basename(conflictName(relative));
-        if (!isKnown(hash)) linkSync(temporary, folder.at(copy));
-      },
     });
   } finally {
     if (!answer.body?.locked) await answer.body?.cancel();
@@ -149,7 +122,7 @@ async function received(
         bytes.update(piece);
         await file.writeFile(piece);
       }
-      if (count !== size && size !== Infinity) throw aboutOneEntry("Incomplete download");
+      if (count !== size) throw aboutOneEntry("Incomplete download");
       // After a power cut, an empty file must not pass for the user's latest version.
       await file.sync();
       const hash = bytes.digest("hex");

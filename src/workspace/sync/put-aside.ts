@@ -131,7 +131,7 @@ export function conflictName(relative: string): string {
   return markedName(relative, `${time} ${randomBytes(3).toString("hex")}`);
 }
 
-/** Where a file or folder waits on the server while others take its place. It is found there again. */
+/** Where a file waits on the server while others take its place. It is found there again. */
 export function asideOf(place: string, { id }: { id: string }): string {
   return markedName(place, sha256(id).slice(0, 12));
 }

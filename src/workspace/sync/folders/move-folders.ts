@@ -2,9 +2,8 @@
 // nothing in them is sent again. A folder is known by its proof here and by its id there.
 // Where both sides have moved it, the server's place counts.
 //
-// Where folders stand in each other's way, such as two that exchange their names, one goes aside
-// first. A folder whose new place is taken by anything else is dissolved: its files go one by one, and
-// what both sides call by the same name becomes one folder.
+// A folder whose new place is taken is dissolved: its files go one by one, and what both sides call by
+// the same name becomes one folder.
 
 import path from "node:path";
 import { mayChange } from "../../../core/files/may-change";
@@ -13,11 +12,11 @@ import { isLibraryFolder } from "../../../core/model/workspace-path";
 import { syncReply } from "../../connection/sync-replies";
 import type { SyncRule } from "../../../core/model/connection-view";
 import { isAtOrBelow, isSyncedAs } from "../../sync-rules";
-import { downloadBeside, staysOnServer } from "../download";
+import { staysOnServer } from "../download";
 import { isTooLongHere } from "../name-length";
 import { aboutOneEntry, asFileAction, isAboutOneEntry } from "../one-entry";
-import { asideOf } from "../put-aside";
 import { finder, listFilesAnew } from "../remote-files";
+import { isSameContent } from "../same-content";
 import type { FolderMoveRequest, FolderRow, ServerFileRow } from "../server-rows";
 import type { SyncMemory } from "../sync-memory";
 import type { FileBase } from "../sync-state";
@@ -140,19 +139,8 @@ function nextStep(context: FolderContext): (() => Promise<void> | void) | undefi
     return () =>
       moveHere(context, { saved: other.source, here: other.source, there: other.destination });
   const folders = all.filter((folder) => !placesOf(folder).some((place) => waiting.has(place)));
-  const aside = (saved: string) => asideOf(saved, context.cycle.memory.folders.get(saved)!);
-  // It has left its place on both sides. Perhaps the server has it aside, and its answer was lost, or
-  // another folder stands there now, which is saved under that place.
-  const left = folders.find(
-    ({ saved, here, there }) =>
-      here !== saved &&
-      there !== saved &&
-      (there === aside(saved) || context.here.has(saved) || context.there.has(saved)),
-  );
-  if (left) return () => settle(context, { source: left.saved, destination: aside(left.saved) });
-  /** By where they stand on the side that has to follow, and where they go there. */
-  const blockedThere: Blocked[] = [];
-  const blockedHere: Blocked[] = [];
+  /** The first one that can't go to its new place now. */
+  let blocked: MovedFolder | undefined;
   for (const folder of folders.toSorted((one, other) => byDepth(one.saved, other.saved))) {
     const { saved, here, there } = folder;
     if (there !== saved || here === undefined || here === saved) continue;
@@ -162,7 +150,7 @@ function nextStep(context: FolderContext): (() => Promise<void> | void) | undefi
       !isSelectedTree(context.cycle, here) ||
       waitsForParent(folders, here);
     if (!isStuck) return () => moveThere(context, saved, here);
-    blockedThere.push({ saved, source: saved, destination: here });
+    blocked ??= folder;
   }
   for (const folder of folders.toSorted((one, other) => byDepth(one.there, other.there))) {
     const { saved, here, there } = folder;
@@ -177,31 +165,10 @@ function nextStep(context: FolderContext): (() => Promise<void> | void) | undefi
       isTakenHere(context, here, there) ||
       parentPaths(there).some((parent) => isElsewhere(folders, parent));
     if (!isStuck) return () => moveHere(context, { saved, here, there });
-    blockedHere.push({ saved, source: here, destination: there });
+    blocked ??= folder;
   }
-  const mayStepAside = ({ source, destination }: Blocked) =>
-    isSelectedTree(context.cycle, source) && isSelectedTree(context.cycle, destination);
-  const inTheWayThere = blockedThere.filter(mayStepAside).find(isInTheWayOf(blockedThere));
-  if (inTheWayThere)
-    return () => moveThere(context, inTheWayThere.saved, aside(inTheWayThere.saved));
-  const inTheWayHere = blockedHere
-    .filter((folder) => mayStepAside(folder) && !isLibraryFolder(folder.source))
-    .find(isInTheWayOf(blockedHere));
-  if (inTheWayHere) {
-    const { saved, source } = inTheWayHere;
-    return () => moveHere(context, { saved, here: source, there: aside(saved) });
-  }
-  const [first] = [...blockedThere, ...blockedHere];
-  return first && (() => dissolve(context, first));
-}
-
-/** A folder that can't go to its new place now. */
-type Blocked = { saved: string; source: string; destination: string };
-
-/** Whether a folder stands where one of these has to go, or itself. */
-function isInTheWayOf(blocked: readonly Blocked[]) {
-  const places = blocked.map(({ destination }) => destination.toLowerCase());
-  return ({ source }: Blocked) => places.some((place) => isAtOrBelow(place, source.toLowerCase()));
+  const { saved } = blocked ?? {};
+  return saved === undefined ? undefined : () => dissolve(context, saved);
 }
 
 /** Two folders made by the same name in another letter case are one. The server's spelling counts. */
@@ -307,7 +274,7 @@ async function moveThere(
     });
   } catch {
     // Too much for one request: the files can still go by themselves.
-    return dissolve(context, { saved: source });
+    return dissolve(context, source);
   }
   await sendMove(context, request);
 }
@@ -333,7 +300,7 @@ async function moveEmptyThere(
     });
   } catch (error) {
     if (!isRefusedFile(error)) throw error;
-    return dissolve(context, { saved: source }); // it is made anew
+    return dissolve(context, source); // it is made anew
   }
   for (const [path] of tree) there.delete(path);
   for (const [path, row] of workspaceRows(cycle, rows)) there.set(path, row);
@@ -390,7 +357,7 @@ async function sendMove(context: FolderContext, request: FolderMoveRequest): Pro
     }
     if (isMissingRoute(error)) throw needsUpdate(request, error);
     if (!isUnfit(error)) throw error;
-    return dissolve(context, { saved: source });
+    return dissolve(context, source);
   }
   verifyFolderMoveReceipt(request, reply);
   cycle.assertLocalCommit();
@@ -539,8 +506,8 @@ async function noteSentFiles(
     const place = rebased(file, saved, here);
     const entry = local.get(place);
     if (!entry || entry.size !== row.size) continue;
-    const hash = await downloadBeside(cycle, row, place, () => true);
-    if (hash === entry.hash) files.set(file, { id: row.id, revision: row.revision, hash });
+    if (await isSameContent(cycle, row, { path: place, ...entry }))
+      files.set(file, { id: row.id, revision: row.revision, hash: entry.hash });
   }
 }
 
@@ -573,7 +540,7 @@ export function hasOnlyMoved({ id, revision }: ServerFileRow, base: FileBase): b
 }
 
 /** Of its files it is noted where they are now, and they go one by one. */
-function dissolve({ cycle, dissolved }: FolderContext, { saved }: Pick<Blocked, "saved">) {
+function dissolve({ cycle, dissolved }: FolderContext, saved: string) {
   const { folders } = cycle.memory;
   dissolved.set(saved, folders.get(saved)!);
   folders.delete(saved);

@@ -1,5 +1,5 @@
-// Two colleagues share their folders. One moves, renames and exchanges them, and goes on with one of
-// the files. The other works in all the rest. So it is known exactly what both must have in the end,
+// Two colleagues share their folders. One moves and renames them, and goes on with one of the files.
+// The other works in all the rest. So it is known exactly what both must have in the end,
 // whatever has ended a cycle in between.
 
 import { AsyncLocalStorage } from "node:async_hooks";
@@ -62,16 +62,17 @@ export async function playSharedWork(
       await move(place, `${pick(foldersOf(computer))}/${newName()}`);
     };
     await goOnWithOwn();
-    for (let left = isOutside ? 1 : pick([1, 2, 3]); left > 0; left -= 1) {
+    // What goes elsewhere twice comes back to who has trashed it meanwhile.
+    const moved: string[] = [];
+    for (let left = pick([1, 2, 3]); left > 0; left -= 1) {
       const [source, other] = [pick(foldersOf(computer)), pick(foldersOf(computer))];
       const destination = pick([pick(names), `${other}/${pick(names)}`]);
-      const isRoundabout = isAtOrBelow(source, other) || isAtOrBelow(other, source);
-      if (!isOutside && !isRoundabout && random() < 0.5) {
-        await move(source, "Aside");
-        await move(other, source);
-        await move("Aside", other);
-      } else if (!computer.has(destination) && !isAtOrBelow(destination, source))
-        await move(source, destination);
+      const isMoved = moved.some(
+        (place) => isAtOrBelow(place, source) || isAtOrBelow(source, place),
+      );
+      if (isMoved || computer.has(destination) || isAtOrBelow(destination, source)) continue;
+      await move(source, destination);
+      moved.push(destination);
     }
     return places;
   }
