@@ -277,6 +277,22 @@ test("a row that ends with its page leaves none empty behind it", async () => {
   expect(pages.map(({ text }) => /line86|call1/.exec(text)?.[0])).toEqual(["line86", "call1"]);
 });
 
+test("a row goes on with its pictures where a note leaves no room for them", async () => {
+  const picture: BlockNode = { type: "image", attrs: { src: smallPng, width: 100, height: 600 } };
+  const cells: CellNode[] = [
+    { type: "tableCell", content: [picture] },
+    { type: "tableCell", content: [numbered(1), picture, numbered(2, { words: 10, note: 50 })] },
+  ];
+  const rows = [row(headingCell("Heading"), headingCell("Heading")), row(...cells)];
+  const document: RichDocument = {
+    ...documentOf({ type: "table", attrs: { wordTableGrid: [3_000, 3_000] }, content: rows }),
+    layout: { paper: "A4", landscape: true, columns: 2 },
+  };
+  const pages = await printedPages(document);
+  const words = pages.map(({ text }) => text.match(/(first|last|end)\d/g));
+  expect(words).toEqual([["first1", "last1"], ["first2", "last2"], ["end2"]]);
+});
+
 test("exact lines that fill the last page leave none empty behind it", async () => {
   const line = styled({ lineRule: "exact", lineSpacing: 24, spaceAfter: 0 }, "line");
   const pages = await printedPages(documentOf(...several(54, () => line)));

@@ -28,14 +28,15 @@ export function firstBeyond(blocks: Iterable<Element>, isBeyond: IsBeyond): Plac
   return undefined;
 }
 
-/** Nothing for a picture, which can't be cut at a place. */
+/** A picture can't be cut at a place: it goes on as a whole, if at all. */
 function placeWithin(block: HTMLElement, isBeyond: IsBeyond): Place | undefined {
   if (/^(P|H[1-6]|PRE)$/.test(block.tagName)) {
     const text = textBeyond(block, isBeyond);
     return text && { block, text };
   }
   if (block instanceof HTMLTableElement) return placeInTable(block, isBeyond);
-  return firstBeyond(block.children, isBeyond);
+  const within = firstBeyond(block.children, isBeyond);
+  return within && block.tagName === "FIGURE" ? { block } : within;
 }
 
 function placeInTable(table: HTMLTableElement, isBeyond: IsBeyond): Place | undefined {

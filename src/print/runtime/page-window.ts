@@ -104,15 +104,14 @@ export class PageWindow {
     if (page > 0 && start) this.moveTo(start, page - 1);
   }
 
-  /** Goes on with the page that begins there, behind the other one. */
+  /** Goes on with the page that begins there, behind the other one, which has to hold something. */
   moveTo(place: Place, before = this.page) {
-    if (this.#start && this.#hasNoRoom(this.#start, place))
-      throw new Error(
-        "Something in this document has no room on a page. Choose larger paper or smaller margins.",
-      );
+    if (this.#start && this.#hasNoRoom(this.#start, place)) throw noRoom();
     const near = this.#pageNear(place.block);
     this.#lastShown = near.last + pagesAhead;
+    const { start } = this;
     this.#start = this.#endPage(before, place);
+    if (start === place.block && isEmpty(start)) throw noRoom();
     this.#pages.set(firstBlock(this.#start), near);
     this.limitColumns(this.#start.previousElementSibling);
     this.#showFromStart();
@@ -199,6 +198,16 @@ export class PageWindow {
     for (const block of this.#paper.content.querySelectorAll(`[${away}]`))
       block.removeAttribute(away);
   }
+}
+
+const noRoom = () =>
+  new Error(
+    "Something in this document has no room on a page. Choose larger paper or smaller margins.",
+  );
+
+/** Of a block that was cut: nothing of it stands before the place. */
+function isEmpty(block: HTMLElement): boolean {
+  return block.textContent === "" && !block.querySelector("br, img, hr");
 }
 
 /** Whether the place is in a cell that reaches over several rows, also of a table in the cell. */
