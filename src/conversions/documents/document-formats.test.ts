@@ -52,7 +52,7 @@ test("opens flat packages of other programs, and refuses what would open read-on
   const { model } = readDocumentFormat(edited(">a</w:t>", ">b</w:t>"), "xml");
   expect(documentLines(model)).toEqual([expect.stringMatching(/^# .*b\]$/)]);
   expect(() => readDocumentFormat(edited("<w:sectPr>", "<w:altChunk/><w:sectPr>"), "xml")).toThrow(
-    "This file can’t be opened, because a copy would lose ",
+    "This Word file stays read-only to preserve ",
   );
 });
 

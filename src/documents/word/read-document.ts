@@ -43,30 +43,29 @@ export function readRichDocument(
   const read = savedModel(files) ?? importedModel(files, bytes);
   if ("model" in read) return read;
   const { model, notices } = plainText(files, read);
-  const reason = read.failure
-    ? `This Word file stays read-only, because the editor can’t hold all of it. ${read.failure}`
-    : `This Word file stays read-only to preserve ${phrases(read)}.`;
   return {
     model,
     editable: false,
     originalPreserved: true,
-    reason: [reason, ...notices].join(" "),
+    reason: [reasonOf(read), ...notices].join(" "),
   };
 }
 
-/** The same of parts that were put together here, where a read-only document is of no use. */
-export function readEditableParts(files: OfficeFiles): DocumentReadResult {
+/**
+ * The same of parts that were put together here, where a read-only document is of no use: its
+ * reason is said behind `refusal`.
+ */
+export function readEditableParts(files: OfficeFiles, refusal = ""): DocumentReadResult {
   assertWithinLimits(files);
   const read = savedModel(assertPassiveOfficeArchive(files)) ?? importedModel(files);
   if ("model" in read) return read;
-  const refusal = read.failure
-    ? `This file can’t be opened. ${read.failure}`
-    : `This file can’t be opened, because a copy would lose ${phrases(read)}.`;
-  throw new Error(`${refusal} The original is unchanged.`);
+  throw new Error(refusal + reasonOf(read));
 }
 
-function phrases({ features }: Unsupported): string {
-  return features.slice(0, mostReasons).join("; ");
+function reasonOf({ failure, features }: Unsupported): string {
+  return failure
+    ? `This Word file stays read-only, because the editor can’t hold all of it. ${failure}`
+    : `This Word file stays read-only to preserve ${features.slice(0, mostReasons).join("; ")}.`;
 }
 
 /** Damage, a newer version or another program's edits only mean that the file is imported. */

@@ -48,14 +48,18 @@ export function readWordXmlDocument({ root }: XmlDocument): RichDocument {
   setChildren(body, bodies[0]!.children.flatMap(bodyContent));
   if (descendants(body, NS.word, "sectPr").length > 1)
     throw new Error("Multiple Word XML sections are not implemented yet.");
-  return readEditableParts(wordPackage(body, stylesForPackage(styles))).model;
+  return readEditableParts(
+    wordPackage(body, stylesForPackage(styles)),
+    "This Word XML structure cannot be imported as an editable copy: ",
+  ).model;
 }
 
 /** Refuses a file whose content a copy would lose, wherever it stands. */
 export function assertNothingLost(element: XmlElement): void {
-  const lost = lostElements.get(element.local);
-  if (lost && !isNoList(element))
-    throw new Error(`This Word XML contains unsupported ${lost}. The original is unchanged.`);
+  if (lostElements.has(element.local) && !isNoList(element))
+    throw new Error(
+      "This Word XML contains unsupported objects, fields, links, lists or review structures. The original is unchanged.",
+    );
   elements(element).forEach(assertNothingLost);
 }
 

@@ -18,17 +18,10 @@ export const knownElements: ReadonlySet<string> = new Set(
   styles style name basedOn next aliases autoRedefine`.split(/\s+/),
 );
 
-/** Content that a converted copy would lose, with what people call it. */
-export const lostElements: ReadonlyMap<string, string> = new Map(
-  Object.entries({
-    "pictures or objects": "binData docSuppData pict object oleObject subDoc altChunk",
-    fields: "instrText fldChar fldSimple",
-    links: "hlink hyperlink",
-    lists: "listPr numPr",
-    bookmarks: "bookmarkStart bookmarkEnd",
-    "comments or tracked changes": "annotation",
-    protection: "documentProtection",
-  }).flatMap(([content, names]) => names.split(" ").map((name) => [name, content])),
+/** Content that a converted copy would lose. */
+export const lostElements: ReadonlySet<string> = new Set(
+  `binData docSuppData pict object oleObject subDoc altChunk instrText fldChar fldSimple hlink
+  hyperlink listPr numPr bookmarkStart bookmarkEnd annotation documentProtection`.split(/\s+/),
 );
 
 /** What styles say about themselves and not about text. */

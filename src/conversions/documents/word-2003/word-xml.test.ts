@@ -57,11 +57,11 @@ test("a heading that is no item of its style's list is no list", () => {
 
 test.each([
   [
-    "This Word XML contains unsupported links. The original is unchanged.",
+    "This Word XML contains unsupported objects, fields, links, lists or review structures. The original is unchanged.",
     () => readBody(`<w:p><w:hlink w:dest="https://example.org"/></w:p>`),
   ],
   [
-    "This Word XML contains unsupported lists.",
+    "This Word XML contains unsupported objects, fields, links, lists or review structures.",
     () => readBody(`<w:p><w:pPr><w:listPr/></w:pPr></w:p>`),
   ],
   [
@@ -90,7 +90,7 @@ test.each([
     () => readBody("<w:p><w:pPr><w:sectPr/></w:pPr></w:p><w:sectPr/>"),
   ],
   [
-    "This file can’t be opened, because a copy would lose ",
+    "This Word XML structure cannot be imported as an editable copy: This Word file stays read-only to preserve ",
     () => readBody(`<w:p>${run(`<w:highlight w:val="nonsense"/>`)}</w:p>`),
   ],
 ])("refuses: %s", (sentence, reading) => {
