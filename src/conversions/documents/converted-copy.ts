@@ -10,15 +10,6 @@ import { withShortRuns } from "./short-runs";
 /** Nobody may send it on by mistake. */
 export const hiddenTextNotice = "Hidden text was left out.";
 
-export const notesNotice = "Footnotes and endnotes were left out.";
-
-export const commentsNotice = "Comments were left out.";
-
-export const framesNotice = "Text in frames was left out.";
-
-/** Clauses are known by them: "as agreed in 3.1". */
-export const listNumbersNotice = "Numbers and bullets of lists and headings were left out.";
-
 /** Nobody may take them for agreed text. */
 const changesIn = (program: string) =>
   `Tracked changes are shown as if they were accepted, without the deleted words: open the original in a ${program} to see them.`;
@@ -29,7 +20,7 @@ export const webChangesNotice = changesIn("browser");
 export type ImportedDocument = {
   doc: DocNode; // nobody has checked it yet
   layout?: DocumentLayout; // absent when the file says nothing about its pages
-  warning?: string; // a sentence for the user about what was left out
+  warning?: string; // sentences for the user
 };
 
 /** `format` names the file as in "Converted RTF copy". */

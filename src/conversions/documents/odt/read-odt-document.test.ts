@@ -98,16 +98,12 @@ test.each([
   expect(linesOf({ body: styled, automatic, fonts })).toEqual([line]);
 });
 
-test("the notice says that tracked changes and comments aren't shown", () => {
+test("the notice says that tracked changes aren't shown", () => {
   const warning = (body: string) => readOdtDocument(odtFile({ body })).warning;
   const changes = (content: string) =>
     `<text:tracked-changes>${content}</text:tracked-changes><text:p>a</text:p>`;
   expect(warning(changes(""))).toBeUndefined();
   expect(warning(changes("<text:changed-region/>"))).toMatch(/^Tracked changes are shown as if/);
-  expect(warning("<text:p>a<office:annotation/></text:p>")).toBe("Comments were left out.");
-  expect(
-    warning("<text:list><text:list-item><text:p>a</text:p></text:list-item></text:list>"),
-  ).toBe("Numbers and bullets of lists and headings were left out.");
 });
 
 test("styles build on others, and those of the content win", () => {

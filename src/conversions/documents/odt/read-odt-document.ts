@@ -12,12 +12,7 @@ import {
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
 import type { BlockNode, DocNode } from "../../../documents/model/rich-document";
-import {
-  changesNotice,
-  hiddenTextNotice,
-  listNumbersNotice,
-  type ImportedDocument,
-} from "../converted-copy";
+import { changesNotice, hiddenTextNotice, type ImportedDocument } from "../converted-copy";
 import { odtAvailableWidth } from "./available-width";
 import { odtTextBudget, readOdtRuns, type OdtImportBudget } from "./read/inline-text";
 import { isOutsideBody } from "./read/outside-body";
@@ -69,15 +64,6 @@ function textBody(content: XmlElement): XmlElement {
 function blockReader(content: XmlElement, styles: XmlElement | undefined, budget: OdtImportBudget) {
   const marksFor = readOdtStyles(content, styles);
   const readTable = odtTableReader(content, styles, budget);
-  const numberedLevels = new Set(
-    childrenNamed(
-      child(child(styles, ns.office, "styles"), ns.text, "outline-style"),
-      ns.text,
-      "outline-level-style",
-    )
-      .filter((level) => attribute(level, ns.style, "num-format") !== "")
-      .map((level) => attribute(level, ns.text, "level")),
-  );
   let visited = 0;
 
   function visit(element: XmlElement, depth: number, place: TablePlace): BlockNode[] {
@@ -99,11 +85,8 @@ function blockReader(content: XmlElement, styles: XmlElement | undefined, budget
       const block: BlockNode = isHeading
         ? { type: "heading", attrs: { level: levelOf(element) }, ...runs }
         : { type: "paragraph", ...runs };
-      if (isHeading && numberedLevels.has(attribute(element, ns.text, "outline-level")))
-        budget.notices.add(listNumbersNotice);
       return [...inFrames(element, depth, place), block];
     }
-    if (isElement(element, ns.text, "list-item")) budget.notices.add(listNumbersNotice);
     return visitChildren(element, depth, place);
   }
 

@@ -31,17 +31,12 @@ test.each<[string, string[]]>([
   expect(read(body)).toEqual(lines);
 });
 
-test("the notice names what was left out", () => {
+test("the notice names hidden text and tracked changes", () => {
   const warning = (body: string) => readRtfDocument(Buffer.from(`{\\rtf1 ${body}}`)).warning;
   expect(warning("a{\\v \\par}")).toBeUndefined();
-  expect(warning("a{\\v b}{\\*\\footnote c}")).toBe(
-    "Hidden text was left out. Footnotes and endnotes were left out.",
-  );
-  expect(warning("a{\\shp{\\*\\shpinst\\shpleft9{\\shptxt b\\par}}}")).toBe(
-    "Text in frames was left out.",
-  );
-  expect(warning("9 {\\deleted days}{\\revised weeks}{\\*\\annotation Sure?}")).toMatch(
-    /^Tracked changes are shown as if they were accepted.* Comments were left out\.$/,
+  expect(warning("a{\\v b}{\\*\\footnote c}")).toBe("Hidden text was left out.");
+  expect(warning("9 {\\deleted days}{\\revised weeks}")).toMatch(
+    /^Tracked changes are shown as if/,
   );
 });
 

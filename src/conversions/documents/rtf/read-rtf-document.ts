@@ -3,14 +3,7 @@
 
 import type { BlockNode, ParagraphNode } from "../../../documents/model/rich-document";
 import { withoutTextControls } from "../../../documents/model/text-controls";
-import {
-  changesNotice,
-  commentsNotice,
-  framesNotice,
-  hiddenTextNotice,
-  notesNotice,
-  type ImportedDocument,
-} from "../converted-copy";
+import { changesNotice, hiddenTextNotice, type ImportedDocument } from "../converted-copy";
 import { RtfFonts } from "./read/fonts";
 import { outsideGroups, plainText, type GroupState } from "./read/group-state";
 import { InlineText } from "./read/inline-text";
@@ -88,14 +81,6 @@ const unsupportedTableWords = new Set([
   "trftsWidthA",
 ]);
 
-/** What the user is told of words for which the document has no place. */
-const noticeOf = new Map([
-  ["footnote", notesNotice],
-  ["annotation", commentsNotice],
-  ["revised", changesNotice],
-  ["deleted", changesNotice],
-]);
-
 /** What a tracked change can delete besides characters. */
 const breaks = new Set(["par", "line", "page", "sect", "column"]);
 
@@ -155,7 +140,6 @@ class RtfReader implements RtfListener {
       for (let i = 0; i < bytes.length; i += 1) this.#lists.byte(bytes.charCodeAt(i), group);
       return;
     }
-    if (group.inFrame && /\S/.test(bytes)) this.#notices.add(framesNotice);
     if (group.skip) return;
     const dropped = Math.min(this.#fallback, bytes.length);
     this.#fallback -= dropped;
@@ -187,9 +171,8 @@ class RtfReader implements RtfListener {
     const parameter = given ?? 1;
     const hasText = this.#inline.hasBegun || this.#tables.isInRow || this.#tables.hasRows;
     if (this.#lists.control(word, parameter, given !== undefined, group, hasText)) return;
-    if (word === "shptxt") group.inFrame = true;
-    const notice = noticeOf.get(word);
-    if (notice && given !== 0 && !group.skip) this.#notices.add(notice);
+    if (/^(revised|deleted)$/.test(word) && given !== 0 && !group.skip)
+      this.#notices.add(changesNotice);
     if (group.optional) {
       group.optional = false;
       if (!optionalProperties.has(word)) {

@@ -6,7 +6,7 @@ import {
 } from "../../../core/office/compound/compound-file";
 import { readCompound } from "../../../core/office/compound/read-compound";
 import { writeCompound } from "../../../core/office/compound/write-compound";
-import { changesNotice, framesNotice, listNumbersNotice } from "../converted-copy";
+import { changesNotice } from "../converted-copy";
 import { documentLines } from "../testing/document-lines";
 import { readLegacyWord } from "./read-legacy-word";
 import { legacyWordStoryText } from "./story-text";
@@ -178,20 +178,6 @@ test("hidden text is left out, and the notice says so", () => {
   expect(documentLines(model)).toEqual(["Price 10 euros"]);
   expect(reason).toContain("Hidden text was left out.");
   expect(readLegacyWord(writeLegacyWordText("a")).reason).not.toContain("Hidden");
-});
-
-test("the notice names the numbers of clauses, and text in frames", () => {
-  const inList = Buffer.from([1, 4, 0, 0x0b, 0x46, 7, 0]);
-  const notices = (frame: string) => {
-    const pieces = [{ text: "As agreed in 3.1\r", change: 1 }, { text: frame }];
-    const file = inPieces(pieces, inList, ({ document }) => {
-      document.writeUInt32LE(pieces[0]!.text.length, 76);
-      document.writeUInt32LE(frame.length, 100);
-    });
-    return legacyWordStoryText(file).notices;
-  };
-  expect(notices("Main Street 5\r")).toEqual([framesNotice, listNumbersNotice]);
-  expect(notices("\x01\r")).toEqual([listNumbersNotice]); // a picture
 });
 
 test("leaves out what a tracked change deleted, if the formatting can be read", () => {

@@ -2,7 +2,7 @@
 
 import { FileNumbers } from "./file-numbers";
 
-export const mostCharacters = 1_000_000;
+const mostCharacters = 1_000_000;
 const mostValues = 1_000; // in each block of the header
 
 /** Places in the header's list of what stands where in the table stream. */
@@ -22,7 +22,6 @@ export const word97 = 0xc1;
 export type WordHeader = {
   tableStream: "0Table" | "1Table";
   characters: number; // of the main text
-  frames: { start: number; end: number }; // their text stands behind the main text and the notes
   /** Where one of the structures stands in the table stream. */
   place(structure: number): { start: number; length: number };
 };
@@ -49,13 +48,7 @@ export function readHeader(document: Uint8Array): WordHeader {
   const places = numbers.u16(placesAt);
   if (places <= structures.pieces || places > mostValues)
     throw new Error("Unsupported Word piece table.");
-  // The lengths of the texts stand in their order, from that of the main text to that of frames.
-  const lengths = Array.from({ length: 7 }, (_, text) =>
-    longValues > 9 ? numbers.u32(longValuesAt + 2 + (3 + text) * 4) : 0,
-  );
-  const end = lengths.reduce((sum, length) => sum + length, 0);
   return {
-    frames: { start: end - lengths[6]!, end },
     tableStream: flags & 0x0200 ? "1Table" : "0Table",
     characters,
     place(structure) {

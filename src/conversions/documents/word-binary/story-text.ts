@@ -9,19 +9,12 @@ import {
 import { isCompoundFile, readCompound } from "../../../core/office/compound/read-compound";
 import { FileNumbers } from "./file-numbers";
 import { readPieces, type Piece } from "./piece-table";
-import { mostCharacters, readHeader, structures, type WordHeader } from "./read-header";
-import {
-  changesNotice,
-  commentsNotice,
-  framesNotice,
-  hiddenTextNotice,
-  listNumbersNotice,
-} from "../converted-copy";
+import { readHeader, structures } from "./read-header";
+import { changesNotice, hiddenTextNotice } from "../converted-copy";
 import {
   addedText,
   deletedText,
   hiddenText,
-  inList,
   innerCellEnd,
   inTable,
   rowEnd,
@@ -41,7 +34,6 @@ const sectorCountsAt = [44, 64, 72];
 
 const damaged = "This binary Word file is damaged or unsupported.";
 
-const commentPlace = "\x05";
 const fieldStart = "\x13";
 const fieldResult = "\x14";
 const fieldEnd = "\x15";
@@ -76,8 +68,7 @@ export function legacyWordStoryText(bytes: Uint8Array): StoryText {
   const table = readStream(root, header.tableStream, "The Word text table is missing.");
   const { start, length } = header.place(structures.pieces);
   if (length < 5 || start + length > table.length) throw new Error("Invalid Word text table.");
-  const pieceTable = table.subarray(start, start + length);
-  const pieces = readPieces(pieceTable, header.characters);
+  const pieces = readPieces(table.subarray(start, start + length), header.characters);
 
   const texts = pieces.map((piece) => pieceText(document, piece));
   const whole = texts.join("");
@@ -106,27 +97,8 @@ export function legacyWordStoryText(bytes: Uint8Array): StoryText {
       ? [hiddenTextNotice]
       : []),
     ...(isAny((flag) => (flag & (addedText | deletedText)) !== 0) ? [changesNotice] : []),
-    ...(whole.includes(commentPlace) ? [commentsNotice] : []),
-    ...(hasTextInFrames(document, pieceTable, header) ? [framesNotice] : []),
-    ...(isAny((flag) => (flag & inList) !== 0) ? [listNumbersNotice] : []),
   ];
   return { text, notices };
-}
-
-/** Many frames hold nothing but a picture. Where their text can't be read, nobody can say that. */
-function hasTextInFrames(
-  document: Uint8Array,
-  pieceTable: Uint8Array,
-  { frames: { start, end } }: WordHeader,
-): boolean {
-  if (start === end) return false;
-  if (end > mostCharacters) return true;
-  try {
-    const texts = readPieces(pieceTable, end).map((piece) => pieceText(document, piece));
-    return /[^\s\0-\x1f]/.test(texts.join("").slice(start));
-  } catch {
-    return true;
-  }
 }
 
 function openFile(bytes: Uint8Array): CompoundStorage {

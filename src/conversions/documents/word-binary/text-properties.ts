@@ -13,7 +13,6 @@ export const inTable = 4;
 export const innerCellEnd = 8; // of a table within a cell, whose cells end as paragraphs do
 export const rowEnd = 16;
 export const addedText = 32; // by a tracked change
-export const inList = 64; // or a heading with a number
 
 const flagOf = new Map([
   [0x0800, deletedText],
@@ -31,9 +30,6 @@ const shortFlagOf = new Map([
   [0x42, addedText],
   [0x5c, hiddenText],
 ]);
-
-/** Its value is the number of the list, and 0 for none. */
-const listProperty = 0x460b;
 
 const pageSize = 512;
 const unreadable = "Invalid Word formatting.";
@@ -66,8 +62,6 @@ export function flagsIn(properties: Uint8Array, inStyle = 0, ofStyle = noStyles)
     const value = properties.subarray(at + 2, at + 4);
     const flag = flagOf.get(property) ?? 0;
     flags = isOn(value[0], (style & flag) !== 0) ? flags | flag : flags & ~flag;
-    if (property === listProperty)
-      flags = value.some((byte) => byte !== 0) ? flags | inList : flags & ~inList;
     if (property === characterStyleProperty)
       flags = style = ofStyle(value[0]! + (value[1] ?? 0) * 256, inStyle);
     at += 2 + valueSize(property, value);

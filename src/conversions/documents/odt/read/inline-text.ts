@@ -5,7 +5,7 @@ import { sameValue } from "../../../../core/model/same-value";
 import { utf8Length } from "../../../../core/model/text/text-length";
 import { givenAttribute, isElement, type XmlElement } from "../../../../core/office/xml/xml-tree";
 import type { InlineNode, Mark } from "../../../../documents/model/rich-document";
-import { commentsNotice, hiddenTextNotice, notesNotice } from "../../converted-copy";
+import { hiddenTextNotice } from "../../converted-copy";
 import { hiddenMarks } from "../run-properties";
 import { ns } from "../vocabulary";
 import { typedBlank } from "./parse-content";
@@ -132,8 +132,6 @@ class ParagraphReader {
 
   #readElement(element: XmlElement, marks: Mark[], depth: number) {
     const isText = element.namespace === ns.text || isFormControl(element);
-    if (isElement(element, ns.text, "note")) this.#budget.notices.add(notesNotice);
-    if (isElement(element, ns.office, "annotation")) this.#budget.notices.add(commentsNotice);
     if (!isText || leftOut.has(element.local)) this.#endStretch();
     else if (!placeMarks.has(element.local)) this.readVisible(element, marks, depth + 1);
   }

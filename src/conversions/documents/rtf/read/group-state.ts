@@ -17,7 +17,6 @@ export type GroupState = {
   marks: Marks;
   deleted: boolean; // by a tracked change
   hidden: boolean;
-  inFrame?: true; // beside the text of the document
   skip: boolean; // the rest of the group holds no text of the document
   uc: number; // how many units after each "\u" are for programs that don't know it
   font?: number; // absent means the default font
