@@ -10,9 +10,6 @@ const defaultMargins = { top: 0, right: 0.5, bottom: 0, left: 0.5 }; // points
 /** As other programs show tables that say nothing of their margins. */
 export const newTableMargins: CellMargins = { left: 5.4, right: 5.4 };
 
-/** Of tables that somebody inserts or pastes: above the text as much as paragraphs leave below. */
-export const insertedTableMargins: CellMargins = { ...newTableMargins, top: 6 };
-
 export const largestMargin = 720; // points
 
 /** Lengths from other units and programs miss a step by a rounding error at most. */

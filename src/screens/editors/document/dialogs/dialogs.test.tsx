@@ -281,7 +281,6 @@ test("texts, links and tables go where the selection is", async () => {
   const inserted = screen.editor.state.doc.child(1);
   expect([inserted.childCount, inserted.firstChild!.childCount]).toEqual([2, 12]);
   expect(inserted.attrs.wordTableGrid).toEqual(new Array(12).fill(780));
-  expect(inserted.attrs.wordTableMargins).toEqual({ left: 5.4, right: 5.4, top: 6 });
   expect(inserted.firstChild!.firstChild!.type.name).toBe("tableHeader");
 });
 

@@ -3,7 +3,6 @@
 import { useState } from "react";
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
 import { NumberField } from "../../dialogs/form-fields";
-import { insertedTableMargins } from "../../../../documents/tables/cell-margins";
 import { insertTable } from "../edits/insert-block";
 import type { OpenDocument } from "../open-document";
 import { applyFromDialog, closeDialog } from "./apply-from-dialog";
@@ -61,7 +60,6 @@ export function openInsertTable(document: OpenDocument): void {
           insertTable(editor, rows, columns, {
             // Or a column without text would be too narrow to be clicked.
             wordTableGrid: equalGrid(columns, editor.state.doc.attrs.pageLayout) ?? null,
-            wordTableMargins: insertedTableMargins,
           }),
         )
       }

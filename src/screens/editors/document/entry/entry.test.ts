@@ -29,8 +29,6 @@ import { openEditor } from "../testing/open-editor";
 
 const blank = documentOf(paragraph());
 
-const roomyTable = "<table{wordTableMargins:{left:5.4,right:5.4,top:6}}>";
-
 /** As in "<paragraph>plain bold[bold]". */
 function shown({ doc }: RichDocument): string {
   const json = (value: unknown) => (value ? JSON.stringify(value).replaceAll('"', "") : "");
@@ -73,7 +71,7 @@ test.each([
   [
     "cells of a spreadsheet, whose numbers stand on the right",
     `<table align=center><tr><td align=right>1 <b>2</b><br>3<td style="text-align:center"><div>a</div><p align=left>b</p><td>c</table>`,
-    `${roomyTable}<tableRow><tableCell><paragraph{textAlign:right}>1 2[bold]<hardBreak>3` +
+    `<table><tableRow><tableCell><paragraph{textAlign:right}>1 2[bold]<hardBreak>3` +
       "<tableCell><paragraph{textAlign:center}>a<paragraph{textAlign:left}>b<tableCell><paragraph>c<paragraph>",
   ],
   [
@@ -142,7 +140,7 @@ test.each([
   [
     "a table with cells missing, in a list",
     "<ul><li><table><tr><td>a<td>b<tr><td rowspan=9>c</table></li></ul>",
-    `<bulletList><listItem>${roomyTable}<tableRow><tableCell><paragraph>a<tableCell><paragraph>b` +
+    `<bulletList><listItem><table><tableRow><tableCell><paragraph>a<tableCell><paragraph>b` +
       "<tableRow><tableCell><paragraph>c<tableCell><paragraph>",
   ],
   [

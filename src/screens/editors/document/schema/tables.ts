@@ -8,11 +8,7 @@ import {
 } from "@tiptap/extension-table";
 import type { DOMOutputSpec, Node } from "@tiptap/pm/model";
 import type { CellAttributes, TableAttributes } from "../../../../documents/model/rich-document";
-import {
-  insertedTableMargins,
-  sides,
-  validateDocumentCellMargins,
-} from "../../../../documents/tables/cell-margins";
+import { sides, validateDocumentCellMargins } from "../../../../documents/tables/cell-margins";
 import { isSpan } from "../../../../documents/tables/grid-layout";
 import { validateDocumentTableFormat } from "../../../../documents/tables/table-format";
 import { addCells } from "../edits/add-cells";
@@ -70,7 +66,7 @@ function columnGroup(table: Node): DOMOutputSpec[] {
 /** An element with data that can't be trusted is no table: its text stays. */
 function readTableFormat(element: HTMLElement): TableAttributes | false {
   const data = element.dataset.tamwickTable;
-  if (data === undefined) return { wordTableMargins: insertedTableMargins };
+  if (data === undefined) return {};
   return readData(data, longestTableData, (format) => {
     const isFormat = Object.keys(format).every((name) =>
       formatNames.some((known) => known === name),
