@@ -4,7 +4,6 @@
 import { Folder, RefreshCw, Wifi } from "lucide-react";
 import { useContext, useEffect, useRef, useState } from "react";
 import type { ConnectionSettings } from "../../../../core/model/connection-view";
-import { sameValue } from "../../../../core/model/same-value";
 import type { ZezavavStatus } from "../../../../core/model/zezavav-status";
 import { WindowReport } from "../../../look/window-notice";
 import { zezavavRequest } from "../../../zezavav-request";
@@ -15,14 +14,6 @@ import { FolderMoveRecovery } from "./folder-move-recovery";
 import { PairingAccessNotice } from "./pairing-access-notice";
 import { SyncFolderChoices } from "./sync-folder-choices";
 import { SyncReport } from "./sync-report";
-
-const settingNames = [
-  "origin",
-  "localAddress",
-  "networkPolicy",
-  "remoteFolder",
-  "selections",
-] as const;
 
 type ConnectionDialogProps = {
   state: ZezavavStatus;
@@ -35,7 +26,6 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
   const { connection, workspace } = state;
   // Taken once: what the user typed outlives later news of the connection.
   const [draft, setDraft] = useState(connection);
-  const [isEdited, setEdited] = useState(false);
   const [code, setCode] = useState("");
   const { isBusy, refusal, run } = useDialogWork();
   const report = useContext(WindowReport);
@@ -45,10 +35,7 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
 
   function edit(changes: Partial<ConnectionSettings>) {
     setDraft((draft) => ({ ...draft, ...changes }));
-    setEdited(true);
   }
-
-  const isChanged = () => settingNames.some((name) => !sameValue(draft[name], connection[name]));
 
   const act = (work: () => Promise<unknown>) =>
     void run(async () => {
@@ -60,11 +47,7 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
       }
     });
 
-  async function save() {
-    const saved = await zezavavRequest("connectionSave", draft);
-    setEdited(false);
-    return saved;
-  }
+  const save = () => zezavavRequest("connectionSave", draft);
 
   /** Until another server is paired, this computer goes on with its own. */
   async function pair() {
@@ -76,15 +59,13 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
       isPaired = paired;
       setCode("");
     } finally {
-      if (!isPaired && before.paired && before.origin !== origin) {
+      if (!isPaired && before.paired && before.origin !== origin)
         await zezavavRequest("connectionSave", before);
-        setEdited(true);
-      }
     }
   }
 
   return (
-    <Modal title="Connection & offline sync" onClose={onClose} isUnsaved={isEdited && isChanged()}>
+    <Modal title="Connection & offline sync" onClose={onClose}>
       <p className="connection-status" role="status">
         <Wifi size={18} aria-hidden="true" /> {connection.status.message}
       </p>

@@ -122,7 +122,7 @@ test("a file from the system closes an empty dialog, and waits for one with chan
   await act(async () => void vi.runAllTimers());
   expect(alertText()).toBe("“second.txt” opens when you close this dialog.");
   expect(app.state.active).toBe("first");
-  for (const name of ["Done", "Discard"]) await act(async () => button(name).click());
+  await act(async () => button("Done").click());
   await act(async () => void vi.runAllTimers());
   expect([dialog(), app.state.active]).toEqual([null, "second"]);
 });
