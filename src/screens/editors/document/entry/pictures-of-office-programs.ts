@@ -4,7 +4,7 @@
 import { pictureInfo } from "../../../../documents/model/pictures/picture-info";
 
 /** As hexadecimal digits. What stands before them says how large the picture is, and its number. */
-const picture = /\\(?:png|jpeg)blip(?:\\[a-z]+-?\d* ?|\{[^{}]*\}|\s)*([\da-f][\da-f\s]*)\}/gi;
+const picture = /\\(?:png|jpeg)blip(?:\\[a-z]+-?\d*|\{[^{}]*\}|\s)*([\da-f][\da-f\s]*)\}/gi;
 
 const fileAddress = /(<img\b[^>]*?\ssrc=["']?)file:[^"'>]*/gi;
 
