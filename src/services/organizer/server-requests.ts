@@ -90,14 +90,12 @@ export async function sendLetter(draft: MailDraft, account: Account): Promise<An
     entry = await account.json("/mail/outbox", { method: "POST", body: outboxRequest(draft) });
   } catch (error) {
     const { status, message, isServersWord } = error as LibraryRefusal;
-    if (status === 413)
-      return {
-        refusal:
-          "This message is too large for your server. Remove an attachment and send it again.",
-      };
     // The server itself says that it will never take it.
-    if (isServersWord && [400, 403, 404, 422].includes(status)) return { refusal: message };
-    throw error;
+    if (isServersWord && [400, 403, 404, 413, 422].includes(status)) return { refusal: message };
+    if (status !== 413) throw error;
+    const refusal =
+      "This message is too large for your server. Remove an attachment and send it again.";
+    return { refusal };
   }
   if (!isRow(entry)) fail(502, "Invalid Outbox response.");
   return { entry: entry as OutboxEntry };

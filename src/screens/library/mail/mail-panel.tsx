@@ -31,9 +31,6 @@ type MailPanelProps = {
   registerFlush: (flush: Flush | null) => void;
 };
 
-/** By then the server has mostly taken or refused a letter. */
-const timeToLeave = 3_000; // ms
-
 const queuedMessage =
   "Message queued. It will enter the server Outbox on the allowed network. Delivery status appears in Outbox.";
 
@@ -74,7 +71,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
       if (queue) setLetter(null);
       report(queue ? queuedMessage : "Draft saved on this computer.", "news");
       void mailbox.reload();
-      if (queue) setTimeout(() => void mailbox.reload(), timeToLeave);
+      if (queue) mailbox.followLetters();
       return saved;
     } catch (failure) {
       report(failureMessage(failure));

@@ -38,6 +38,7 @@ type MailFolderLoad = {
 };
 
 const timeBetweenChecks = 60_000; // ms
+const timeToLeave = 3_000; // ms, in which the server has mostly taken or refused a letter
 
 const emptyMailView: MailView = {
   autoImages: false,
@@ -147,8 +148,15 @@ export class Mailbox {
       // What runs by itself fails quietly: the mail of this computer stays in view.
       if (!automatic) this.#report(failureMessage(failure));
     }
+    // What waits leaves with a check.
+    if (this.#state.view.drafts.some(({ queued }) => queued)) this.followLetters();
     load.refreshes.delete(number);
     if (load === this.#load) this.#set({ isChecking: load.refreshes.size > 0 });
+  }
+
+  /** Shows what has become of letters that are leaving now. */
+  followLetters(): void {
+    setTimeout(() => void this.reload(), timeToLeave);
   }
 
   /** Wherever the user is by now, and after each start once more, until he opens the letter. */
