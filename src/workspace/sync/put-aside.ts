@@ -50,11 +50,7 @@ export function conflictCopy(
 }
 
 /** For a file that only has to leave its place: its earlier versions go along. */
-export async function giveOtherName(
-  cycle: RunningCycle,
-  relative: string,
-  why: string,
-): Promise<void> {
+async function giveOtherName(cycle: RunningCycle, relative: string, why: string): Promise<void> {
   const { localFileMove } = cycle.options;
   if (!localFileMove) throw aboutOneEntry(`${why} Rename it here, and it is synced.`);
   const copy = conflictName(relative);

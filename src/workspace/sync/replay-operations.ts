@@ -239,7 +239,7 @@ function isTaken(remote: BothSides["remote"], source: string, destination: strin
 }
 
 /** Renames a file on the server. Gives its new revision. */
-export async function relocateRemote(
+async function relocateRemote(
   cycle: RunningCycle,
   { id, revision, path }: ServerFileRow,
   destination: string,

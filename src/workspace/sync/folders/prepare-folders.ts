@@ -190,7 +190,7 @@ function areFoldersValid(cycle: RunningCycle): boolean {
 }
 
 /** Fails for what no sync has saved, and brings what an older one has saved into today's form. */
-export function checkReceipts({ folders, folderHead }: SyncMemory): void {
+function checkReceipts({ folders, folderHead }: SyncMemory): void {
   const ids = new Set<string>();
   const receipts = new Map<string, FolderReceipt>();
   for (const [relative, { id, identity, birthNs }] of folders) {

@@ -16,7 +16,7 @@ import { paragraphProperties, type ParagraphProperties } from "./paragraph-prope
 import { runProperties, type RunProperties } from "./run-properties";
 import { readTheme } from "./theme";
 
-export type ResolvedStyle = { run: RunProperties; paragraph: ParagraphProperties };
+type ResolvedStyle = { run: RunProperties; paragraph: ParagraphProperties };
 
 export type WordFormatting = {
   styleMap: ReadonlyMap<string, XmlElement>;
