@@ -1,10 +1,9 @@
 // Reads what is typed into a cell. A leading apostrophe makes anything a text.
 
 import { safeZezavavFormula } from "../../../functions/formula-policy";
-import type { CellFormat, WorkbookModel, WorksheetCell } from "../../model/workbook-model";
-import { isPercentFormat } from "../../formats/number-format";
+import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
+import { formatFromCode, isGeneral, isPercentFormat } from "../../formats/number-format";
 import { withEnteredCells, withUncheckedCells } from "./entered-cells";
-import { typedFormat } from "./typed-format";
 import { type Typing, typedValue } from "./typed-value";
 import { emptiedCell } from "./with-cells";
 
@@ -18,13 +17,11 @@ export function parseCellInput(text: string, cell?: WorksheetCell, typing?: Typi
   if (text.startsWith("'")) return { ...rest, value: text.slice(1), type: "text" };
   const typed = rest.format?.numberFormat === "text" ? undefined : typedValue(text, typing);
   if (!typed) return { ...rest, value: text, type: "text" };
-  const { value } = typed;
+  const { value, code } = typed;
   if (typeof value === "boolean") return { ...rest, value, type: "boolean" };
-  return { ...withFormat(rest, typedFormat(typed, cell?.format, typing)), value, type: "number" };
-}
-
-function withFormat({ format: _before, ...cell }: WorksheetCell, format: CellFormat) {
-  return Object.keys(format).length > 0 ? { ...cell, format } : cell;
+  // The number format of a cell stays, whatever is typed into it. One without gets that of the entry.
+  const format = code && isGeneral(rest.format) && { ...rest.format, ...formatFromCode(code) };
+  return { ...rest, ...(format && { format }), value, type: "number" };
 }
 
 /** Types into a cell. Refuses what the validation rule there does not allow. */
