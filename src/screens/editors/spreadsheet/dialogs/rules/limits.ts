@@ -30,7 +30,7 @@ export function withReadLimits<Condition extends Comparison>(
   return { ...condition, values: limits };
 }
 
-/** Such as 1-2 in a column of flats, which is found as it is written. */
+/** Such as 2026-01-05 in a CSV file, which is found as it is written. */
 function hasText({ sheet, value }: SheetValues, area: CellRectangle, text: string): boolean {
   const wanted = foldedText(text);
   return Object.keys(sheet.cells).some((address) => {
