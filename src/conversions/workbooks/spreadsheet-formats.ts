@@ -2,7 +2,7 @@
 // say who does it.
 //
 // All of it is synchronous and may take long with a hostile file: the application calls it
-// in a thread of its own (`conversion-worker`).
+// in a thread of its own (`thread/convert-in-thread`).
 
 import { spreadsheetFormats, type SpreadsheetFormat } from "../../core/model/export-formats";
 import { allAtOnce } from "../../core/model/steps";
