@@ -1,7 +1,7 @@
 // Opens workbooks of other programs. The model shows what the package holds; the
 // workbook may be edited only if a save into the same package can carry over all that
-// the model leaves out, and if its formulas give here what they gave there. Otherwise it is
-// read-only, and the reason names what stands in the way: `issues/import-issues` lists it all.
+// the model leaves out, and if its formulas can be calculated. Otherwise it is read-only, and the
+// reason names what stands in the way: `issues/import-issues` lists it all.
 //
 // What saves may rely on, for a workbook that opened for editing:
 // - `parts` finds its worksheets again, each in a part of its own with `sheetData`, and
