@@ -137,7 +137,7 @@ print(json.dumps([data["A2"].value, data["B4"].value, data["D2"].value, data["D2
   check(
     "LibreOffice calculates with it",
     JSON.parse(inPython(values, calculated, "xlsx").printed),
-    ["Süd <&>", -16, 0.5, 1, -16, -14], // the format of TRUE shows it
+    ["Süd <&>", -16, 0.5, true, -16, -14],
   );
 
   const [before, after] = [readOfficeArchive(file), readOfficeArchive(saved)];
