@@ -3,7 +3,7 @@ import { smallPackage } from "../../testing/small-package";
 import { importWorkbook } from "./import-workbook";
 
 const remark =
-  "Some formulas give other results here than in the program that saved this workbook, the first in Data!A1.";
+  "Some formulas gave other results in the program that this workbook comes from, the first in Data!A1.";
 
 test.each([
   ["an old result", "B1*2", "<v>5</v>", "", remark],

@@ -11,7 +11,7 @@ export function remarkOnResults({ sheets }: WorkbookModel, engine: WorksheetEngi
     for (const address of entryNames(cells)) {
       const cell = cells[address]!;
       if (cell.formula && isOther(cell, calculator.evaluateResult(cell.formula, address)))
-        return `Some formulas give other results here than in the program that saved this workbook, the first in ${name}!${address}.`;
+        return `Some formulas gave other results in the program that this workbook comes from, the first in ${name}!${address}.`;
     }
   }
   return "";
