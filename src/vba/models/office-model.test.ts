@@ -71,10 +71,7 @@ test.each([
   ['VLookup(Range("A2"), Range("A1:B3"), 1, False)', "4"], // one cell is a value
   ['StDev_S(Range("A1:A2"))', "1.4142135623731"],
   ['Match("x", Range("A1:A2"), 0)', "1004: Worksheet function failed: #N/A"],
-  [
-    'Round(Range("A1:A3"), 1)',
-    "1004: Worksheet function failed: A range stands where one value belongs. Calculate with each cell beside it.",
-  ],
+  ['Round(Range("A1:A3"), 1)', "1004: Worksheet function failed: #VALUE!"],
   ["Nonsense(45292)", "1004: Worksheet function failed: #NAME?"],
   ["Offset(1, 2)", "438: Application-defined or object-defined error"],
   ["Sum(, 1)", "ends: Unsupported worksheet-function argument."],

@@ -32,8 +32,8 @@ function calculate(run: WorkbookRun, name: string, args: readonly VbaValue[]): V
   const formula = `=${name.toUpperCase().replaceAll("_", ".")}(${texts.join(",")})`;
   // As a rule's formula it may read the cell that it stands in.
   const calculate = run.calculator(run.activeSheet);
-  const { value, error, refusal } = calculate(formula, `validation:${run.activeCell}`);
-  return resultOf(refusal?.reason ?? value, error);
+  const { value, error } = calculate(formula, `validation:${run.activeCell}`);
+  return resultOf(value, error);
 }
 
 function resultOf(value: VbaValue, isError: boolean): VbaValue {
