@@ -7,9 +7,6 @@ export const sides = ["top", "right", "bottom", "left"] as const;
 
 const defaultMargins = { top: 0, right: 0.5, bottom: 0, left: 0.5 }; // points
 
-/** As other programs show tables that say nothing of their margins. */
-export const newTableMargins: CellMargins = { left: 5.4, right: 5.4 };
-
 export const largestMargin = 720; // points
 
 /** Lengths from other units and programs miss a step by a rounding error at most. */

@@ -69,7 +69,7 @@ async function provenPatch(
 
 /**
  * Word gives each file a style for all tables that only says their margins. The import refuses
- * it; new tables have margins of their own.
+ * it; where a new table is under it, the exact model goes along.
  */
 const ofNewTables = new Set(["styled tables", "table style cell margins"]);
 

@@ -14,7 +14,6 @@ import { smallPng } from "../../testing/pictures";
 import { documentStatePart } from "../../../core/office/state-part";
 import { importWordDocument } from "../import/import-document";
 import { p, r, w, wordPackage } from "../import/testing/read-word";
-import { newTableMargins } from "../../tables/cell-margins";
 import { readRichDocument } from "../read-document";
 import { saveOverImport } from "../save-over-import";
 
@@ -150,7 +149,7 @@ test.each<[string, BlockNode[], number[]]>([
     [
       ...beforeEnd,
       end,
-      { type: "table", attrs: { wordTableMargins: newTableMargins }, content: [row(cell("new"))] },
+      { type: "table", content: [row(cell("new"))] },
       { type: "image", attrs: { src: smallPng } },
       paragraph(""),
     ],

@@ -11,7 +11,6 @@ import type {
   RichDocument,
   TableNode,
 } from "../../../documents/model/rich-document";
-import { newTableMargins } from "../../../documents/tables/cell-margins";
 
 export const letter = document([
   heading("[Your name]"),
@@ -144,7 +143,7 @@ function table(rows: string[][]): TableNode {
   });
   return {
     type: "table",
-    attrs: { wordTableMargins: newTableMargins },
+    attrs: { wordTableMargins: { left: 5.4, right: 5.4 } },
     content: rows.map((texts, row) => ({
       type: "tableRow",
       content: texts.map((text) => cell(text, row)),
