@@ -301,7 +301,7 @@ export class ConnectionManager implements ConnectionService {
   }
 
   disconnect(): ConnectionView {
-    this.#changeConnection("The connection was removed.");
+    this.#changeConnection("Connection changed. Local files remain saved; pair again.");
     this.status = this.#credentialFile.forget()
       ? statuses.disconnected
       : statuses.keptAfterDisconnect;

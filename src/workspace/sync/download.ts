@@ -182,7 +182,12 @@ async function publishDownload(
   } catch (error) {
     if (copy && entryAt(copy) && !entryAt(place)) linkBack(copy, place);
     if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
-    throw savedMeanwhile(error);
+    throw copy
+      ? aboutOneEntry(
+          "The local file changed while syncing. It was retained and the previous copy is in recovery.",
+          error,
+        )
+      : savedMeanwhile(error);
   }
   rmSync(temporary);
   // Otherwise, after a power cut, the file could be gone here and count as deleted.

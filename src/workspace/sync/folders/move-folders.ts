@@ -340,7 +340,11 @@ function forgetPending(memory: SyncMemory) {
 async function sendMove(context: FolderContext, request: FolderMoveRequest): Promise<void> {
   const { cycle, sides } = context;
   const { memory } = cycle;
-  if (cycle.serverFolderMoveServerTime === null) throw needsUpdate(request);
+  if (cycle.serverFolderMoveServerTime === null)
+    throw needsUpdate(
+      "The saved folder move needs the updated Tamwick server. All copies are preserved.",
+      request,
+    );
   memory.folderHead = { ...memory.folderHead!, pendingMove: request };
   memory.save({ mustLast: true });
   const { source, destination } = belowWorkspace(cycle, request);
@@ -355,7 +359,12 @@ async function sendMove(context: FolderContext, request: FolderMoveRequest): Pro
       forgetPending(memory);
       memory.save({ mustLast: true });
     }
-    if (isMissingRoute(error)) throw needsUpdate(request, error);
+    if (isMissingRoute(error))
+      throw needsUpdate(
+        "This nonempty folder move needs the updated Tamwick server. All copies are preserved.",
+        request,
+        error,
+      );
     if (!isUnfit(error)) throw error;
     return dissolve(context, source);
   }
@@ -374,9 +383,13 @@ async function sendMove(context: FolderContext, request: FolderMoveRequest): Pro
   memory.save({ mustLast: true });
 }
 
-function needsUpdate({ source, destination }: FolderMoveRequest, cause?: unknown): Error {
+function needsUpdate(
+  sentence: string,
+  { source, destination }: FolderMoveRequest,
+  cause?: unknown,
+): Error {
   return new Error(
-    `This nonempty folder move needs the updated Tamwick server. All copies are preserved. Update your server, and “${source}” becomes “${destination}” there.`,
+    `${sentence} Update your server, and “${source}” becomes “${destination}” there.`,
     { cause },
   );
 }
