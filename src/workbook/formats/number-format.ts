@@ -85,11 +85,6 @@ export function isPercentFormat(format?: NumberFormatFields): boolean {
   return isPercentCode(numberFormatCode(format));
 }
 
-/** Of cells that hold TRUE, in files. It would show 5 as TRUE, too. */
-export function isTruthCode(code: string): boolean {
-  return /"(TRUE|FALSE)"/.test(code);
-}
-
 export function isPercentCode(code: string): boolean {
   return placeholdersOf(code).includes("%");
 }

@@ -1,22 +1,17 @@
-// The number format that a cell without one gets when a formula is entered: a date for =TODAY(), and for
-// =SUM(B2:B9) that of B2. It is given once, and stays like any that was chosen.
+// The number format that a cell without one gets with a formula that gives a day or a time, which nobody
+// would know in 46387. It is given once, when the formula is entered, and stays like any that was chosen.
 
 import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import { cellName } from "../../../formula/cell-address";
 import { calculatedTree } from "../../../formula/formula-tree";
-import { type Argument, type BinaryOperator, isPlainReference } from "../../../formula/types";
+import { type Argument, isPlainReference } from "../../../formula/types";
 import { isDateCode, isDayCode } from "../../formats/date-code";
-import {
-  formatFromCode,
-  isPercentCode,
-  isTruthCode,
-  numberFormatCode,
-} from "../../formats/number-format";
+import { formatFromCode, numberFormatCode } from "../../formats/number-format";
 import type { NumberFormatCategory, WorkbookModel } from "../../model/workbook-model";
 import { findWorksheet } from "../../names/find-name";
 import type { ChangedCells } from "./with-cells";
 
-type Code = string | undefined; // nothing for General
+type Code = string | undefined; // nothing where it gives another number
 
 export function withFormulaFormats(
   model: WorkbookModel,
@@ -34,9 +29,9 @@ export function withFormulaFormats(
       const [sheet, first] = [findWorksheet(model, name)!, cellName(start.row, start.col)];
       const source = (sheet === own && given.get(first)) || sheet.cells[first];
       const code = numberFormatCode(source?.format);
-      return ["General", "@"].includes(code) || isTruthCode(code) ? undefined : code;
+      return isDateCode(code) ? code : undefined;
     };
-    const code = attempt(() => resultCode(calculatedTree(formula), codeIn));
+    const code = attempt(() => momentCode(calculatedTree(formula), codeIn));
     if (code) given.set(address, { ...cell, format: { ...format, ...formatFromCode(code) } });
   }
   return given;
@@ -51,38 +46,27 @@ function attempt(find: () => Code): Code {
   }
 }
 
-function resultCode(node: Argument, codeIn: (cells: Argument) => Code): Code {
-  const codeOf = (part: Argument) => resultCode(part, codeIn);
+function momentCode(node: Argument, codeIn: (cells: Argument) => Code): Code {
+  const codeOf = (part: Argument) => momentCode(part, codeIn);
   if (isPlainReference(node)) return attempt(() => codeIn(node));
   if (node.kind === "group") return codeOf(node.value);
-  if (node.kind === "unary") return node.operator === "%" ? undefined : codeOf(node.value);
-  if (node.kind === "binary")
-    return combinedCode(node.operator, codeOf(node.left), codeOf(node.right));
+  if (node.kind === "binary" && /^[-+]$/.test(node.operator)) {
+    const [left, right] = [codeOf(node.left), codeOf(node.right)];
+    const isSpan = node.operator === "-" && right && isDayCode(right);
+    return isSpan ? undefined : (left ?? right);
+  }
   if (node.kind !== "call") return undefined;
   const moment = moments[node.name];
   if (moment) return numberFormatCode({ numberFormat: moment });
-  const [from, to] = handedOn[node.name] ?? [0, 0];
-  return node.args.slice(from, to).map(codeOf).find(Boolean);
-}
-
-function combinedCode(operator: BinaryOperator, left: Code, right: Code): Code {
-  // Half a price is a price, but 24 times 8:00 is no time.
-  const amount = (code: Code) =>
-    code && !isDateCode(code) && !isPercentCode(code) ? code : undefined;
-  if (operator === "*") return amount(left) ?? amount(right);
-  if (operator === "/") return amount(right) ? undefined : amount(left);
-  if (operator === "-" && left && right && isDayCode(left) && isDayCode(right)) return undefined;
-  return operator === "+" || operator === "-" ? (left ?? right) : undefined;
+  if (!handingOn.has(node.name)) return undefined;
+  const parts = node.args.slice(node.name === "IF" ? 1 : 0);
+  const codes = parts.filter(({ kind }) => kind !== "string" && kind !== "number").map(codeOf);
+  return codes.every(Boolean) ? codes[0] : undefined;
 }
 
 const moments: Partial<Record<string, NumberFormatCategory>> = {
   ...{ DATE: "date", TODAY: "date", NOW: "datetime" },
 };
 
-/** Which arguments a function gives back or adds up: from one on, and before another. */
-const handedOn: Partial<Record<string, [from: number, to?: number]>> = {
-  ...{ SUM: [0], AVERAGE: [0], MEDIAN: [0], MIN: [0], MAX: [0], IFERROR: [0], IFNA: [0] },
-  ...{ IF: [1], CHOOSE: [1], SUMIF: [2], AVERAGEIF: [2], SUMIFS: [0, 1], AVERAGEIFS: [0, 1] },
-  ...{ ROUND: [0, 1], ROUNDUP: [0, 1], ROUNDDOWN: [0, 1], CEILING: [0, 1], FLOOR: [0, 1] },
-  ...{ ABS: [0, 1], INT: [0, 1], TRUNC: [0, 1], SMALL: [0, 1], LARGE: [0, 1], XLOOKUP: [2, 3] },
-};
+/** They give one of their arguments, or what these are together. */
+const handingOn = new Set(["SUM", "AVERAGE", "MIN", "MAX", "IF", "IFERROR"]);
