@@ -46,6 +46,18 @@ export function rulesAfterMove(
   return [...others, ...moved];
 }
 
+/** While it is on its way, they hold at both places. */
+export function rulesDuringMove(
+  rules: readonly SyncRule[],
+  source: string,
+  destination: string,
+): readonly SyncRule[] {
+  const after = rulesAfterMove(rules, source, destination);
+  const places = new Set(after.map(({ path }) => path.toLowerCase()));
+  const left = rules.filter(({ path }) => !places.has(path.toLowerCase()));
+  return left.length > 0 ? [...after, ...left] : after;
+}
+
 /** Whether two lists of rules mean the same for a folder and all below it, however they put it. */
 function areSameRules(
   one: readonly SyncRule[],

@@ -90,6 +90,7 @@ function actionsIn(folder: string, move?: MoveEntry) {
   const remember: Remember = Object.assign(() => {}, {
     stateKey: `sync-${"0".repeat(24)}.json`,
     assertFollows: () => {},
+    copyRules: () => {},
     moveRules: () => {},
   });
   const actions = new WorkspaceActions(store, {

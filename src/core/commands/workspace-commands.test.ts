@@ -100,6 +100,7 @@ function connected({ needsRecovery }: { needsRecovery: boolean }) {
         Object.assign(() => {}, {
           stateKey: null,
           assertFollows: () => {},
+          copyRules: () => {},
           moveRules: () => {},
         }),
       ),

@@ -36,7 +36,12 @@ export type Remember = {
    * not follow the change later. Once it is made, it is noted whatever the rules say.
    */
   assertFollows(change: LocalSyncChange): void;
-  /** Run as soon as something that was renamed or moved is at its new place: its sync rules follow. */
+  /**
+   * Run before something is renamed or moved: its sync rules hold at its new place, too. So sync never
+   * meets it there without them, though the disk may be full before the action ends.
+   */
+  copyRules(source: string, destination: string): void;
+  /** Run once it is there: they end at its earlier place. */
   moveRules(source: string, destination: string): void;
 };
 

@@ -3,6 +3,7 @@ import os from "node:os";
 import path from "node:path";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import type { LocalSyncChange } from "../../core/services/workspace";
+import { modeFor } from "../sync-rules";
 import { testConnection, upToDate } from "./testing/test-connection";
 
 afterEach(() => void vi.useRealTimers());
@@ -273,6 +274,10 @@ test("a sync rule follows what is renamed in the window, and stands as it was se
   const rule = (path: string) => ({ path, mode: "off" }) as const;
   const manager = await paired();
   await manager.configure({ ...manager.settings, selections: [usual, rule("Home/Private")] });
+  // The disk may be full before the move is noted.
+  await manager.withWorkspaceMutation((_, remember) => remember.copyRules("Home", "House"));
+  const isPrivate = (path: string) => modeFor(path, open().settings.selections) === "off";
+  expect(["Home/Private", "House/Private"].every(isPrivate)).toBe(true);
   await manager.withWorkspaceMutation((_, remember) => remember.moveRules("Home", "House"));
   const moved = [usual, rule("House/Private")];
   await expect.poll(() => clients.at(-1)!.rules).toEqual(moved);

@@ -15,6 +15,7 @@ import { explained } from "../../core/files/explained";
 import type {
   ConnectionSettings,
   ConnectionView,
+  SyncRule,
   SyncStatus,
 } from "../../core/model/connection-view";
 import type { StatusError } from "../../core/model/fail";
@@ -27,9 +28,14 @@ import type {
   WorkspaceMutation,
 } from "../../core/services/workspace";
 import type { ConnectedSync, MakeSync, SyncOptions } from "../sync/workspace-sync";
-import { rulesAfterMove } from "../sync-rules";
+import { rulesAfterMove, rulesDuringMove } from "../sync-rules";
 import { connectionBytes } from "./connection-files";
-import { connectionSettings, syncRules, type GivenSettings } from "./connection-settings";
+import {
+  connectionSettings,
+  mostRules,
+  syncRules,
+  type GivenSettings,
+} from "./connection-settings";
 import {
   passingStatus,
   statusAfterCycle,
@@ -494,22 +500,29 @@ export class ConnectionManager implements ConnectionService {
       stateKey: client && path.basename(client.config.statePath),
       assertFollows: (change: LocalSyncChange) => {
         const { kind, source, destination } = change;
-        const { selections } =
-          kind === "move" ? this.#settingsAfterMove(source, destination!) : this.settings;
-        client?.assertFollows(change, selections);
+        const { selections } = this.settings;
+        const rules =
+          kind === "move" ? rulesAfterMove(selections, source, destination!) : selections;
+        client?.assertFollows(change, this.#settingsWith(rules).selections);
       },
-      moveRules: (source: string, destination: string) => {
-        const next = this.#settingsAfterMove(source, destination);
-        if (next === this.settings) return;
-        atomicFile(this.#settingsFile, JSON.stringify(next));
-        this.settings = next;
+      copyRules: (source: string, destination: string) => {
+        const rules = rulesDuringMove(this.settings.selections, source, destination);
+        if (rules.length <= mostRules) this.#keepRules(rules); // or they only follow
       },
+      moveRules: (source: string, destination: string) =>
+        this.#keepRules(rulesAfterMove(this.settings.selections, source, destination)),
     });
   }
 
-  #settingsAfterMove(source: string, destination: string): ConnectionSettings {
+  #keepRules(selections: readonly SyncRule[]) {
+    const next = this.#settingsWith(selections);
+    if (next === this.settings) return;
+    atomicFile(this.#settingsFile, JSON.stringify(next));
+    this.settings = next;
+  }
+
+  #settingsWith(selections: readonly SyncRule[]): ConnectionSettings {
     const { settings } = this;
-    const selections = rulesAfterMove(settings.selections, source, destination);
     if (selections === settings.selections) return settings;
     return connectionSettings({ ...settings, selections }, settings.workspace);
   }

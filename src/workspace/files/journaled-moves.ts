@@ -62,6 +62,7 @@ export class JournaledMoves {
     const result = { path: isTrashed ? null : destination, trashed: isTrashed, id };
     await this.journal.begin(record);
     try {
+      if (kind === "move") remember?.copyRules(source, destination);
       if (isTrashed) {
         mkdirSync(path.dirname(ends[1]!), { mode: 0o700 });
         syncFolder(workspace);

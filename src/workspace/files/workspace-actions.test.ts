@@ -190,7 +190,7 @@ test("sync hears of each change once, and only under its own pairing", async () 
     () => {
       throw new Error("killed");
     },
-    { stateKey, assertFollows: () => {}, moveRules: () => {} },
+    { stateKey, assertFollows: () => {}, copyRules: () => {}, moveRules: () => {} },
   );
   await expect(
     start({ move: moveInProcess, remember: dying }).perform("trash", "d.txt"),
@@ -214,6 +214,17 @@ test("what sync could not follow is refused before anything moves", async () => 
   await expect(perform("trash", "Plans")).rejects.toThrow("Rules for Plans would stay behind.");
   expect(visible()).toEqual(before);
   expect(await actions.needsRecovery(null)).toBe(false);
+});
+
+test("nothing leaves its place before its sync rules hold at the new one", async () => {
+  const { start, visible } = filesIn("Private/a.txt");
+  const { remember } = noted();
+  remember.copyRules = () => {
+    throw systemError("ENOSPC");
+  };
+  const renamed = start({ remember }).perform("rename", "Private", { name: "Diary" });
+  await expect(renamed).rejects.toThrow("The disk is full. Your files are preserved.");
+  expect(visible()).toContain("Private/a.txt");
 });
 
 test("the Trash stops no action, however full it is, and whatever is missing in it", async () => {

@@ -71,6 +71,7 @@ export function noted(stateKey: string | null = null) {
   const remember: Remember = Object.assign(note, {
     stateKey,
     assertFollows: () => {},
+    copyRules: () => {},
     moveRules: () => {},
   });
   return { changes, remember };

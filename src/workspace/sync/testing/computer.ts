@@ -25,7 +25,7 @@ import { workspaceSelection } from "../../entry-identity";
 import { moveInProcess } from "../../files/testing/move-in-process";
 import { isOpen } from "../../files/open-files";
 import { WorkspaceActions } from "../../files/workspace-actions";
-import { modeFor, rulesAfterMove } from "../../sync-rules";
+import { modeFor, rulesAfterMove, rulesDuringMove } from "../../sync-rules";
 import { WorkspaceSyncClient } from "../workspace-sync-client";
 import type { CycleResult, SyncConfig, SyncOptions } from "../workspace-sync";
 
@@ -324,6 +324,9 @@ export class Computer {
         const isMove = kind === "move";
         const rules = isMove ? rulesAfterMove(this.rules, source, destination!) : this.rules;
         if (isPaired) client.assertFollows(change, rules);
+      },
+      copyRules: (source: string, destination: string) => {
+        this.rules = rulesDuringMove(this.rules, source, destination);
       },
       moveRules: (source: string, destination: string) => {
         this.rules = rulesAfterMove(this.rules, source, destination);
