@@ -62,24 +62,6 @@ test("pairing saves the address first, and sends no code when that fails", async
   expect(field("One-use pairing code").value).toBe("");
 });
 
-test("this computer keeps its pairing until another server is paired", async () => {
-  const { connection } = tamwick.status;
-  const [ours, theirs] = ["https://ours.example.org", "https://theirs.example.org"];
-  tamwick.sendStatus({ connection: { ...connection, origin: ours, paired: true } });
-  draw();
-  tamwick.answer({
-    connectionSave: (settings) => ({ ...connection, ...settings, paired: false }),
-    pair: () => Promise.reject(new Error("This pairing code has expired.")),
-  });
-  type("Trusted HTTPS server address", theirs);
-  type("One-use pairing code", "ABC-123");
-  await act(async () => button("Pair and enable sync").click());
-  const saved = tamwick.requests.filter(({ command }) => command === "connectionSave");
-  expect(saved).toMatchObject([{ payload: { origin: theirs } }, { payload: { origin: ours } }]);
-  expect(document.querySelector('[role="alert"]')!.textContent).toMatch(/has expired/);
-  expect(field("Trusted HTTPS server address").value).toBe(theirs);
-});
-
 test("news of the connection never replace what is being typed", () => {
   type("Trusted HTTPS server address", "https://mine.example.org");
   const { connection } = tamwick.status;

@@ -49,19 +49,10 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
 
   const save = () => zezavavRequest("connectionSave", draft);
 
-  /** Until another server is paired, this computer goes on with its own. */
   async function pair() {
-    const before = connection;
-    const { origin } = await save();
-    let isPaired = false;
-    try {
-      const { paired } = await zezavavRequest("pair", { code });
-      isPaired = paired;
-      setCode("");
-    } finally {
-      if (!isPaired && before.paired && before.origin !== origin)
-        await zezavavRequest("connectionSave", before);
-    }
+    await save();
+    await zezavavRequest("pair", { code });
+    setCode("");
   }
 
   return (
