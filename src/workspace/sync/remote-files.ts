@@ -15,8 +15,8 @@ export async function remoteFiles(
 ): Promise<Map<string, ServerFileRow>> {
   const files = new Map<string, ServerFileRow>();
   const spellings = new Spellings(
-    cycle,
     cycle.memory.files,
+    cycle.waiting,
     "Resolve duplicate remote file names before syncing.",
   );
   const turn = takeTurns(() => cycle.assertOpen());

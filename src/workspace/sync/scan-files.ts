@@ -63,8 +63,8 @@ export async function scanFiles(cycle: RunningCycle, check: Check): Promise<Loca
     const place = path.join(root, folder);
     const prefix = folder && `${folder}/`;
     const spellings = new Spellings(
-      cycle,
       memory.files,
+      waiting,
       "Duplicate file names differ only by case.",
     );
     for (const name of folderNames(place)) {

@@ -1,22 +1,18 @@
 // Two names that differ only in letter case can't stand beside each other on every computer. One
 // of them takes part in sync, and the other waits for another name.
 
-import type { RunningCycle } from "./running-cycle";
+import type { WaitingPlaces } from "./waiting-places";
 
 export class Spellings {
-  readonly #cycle: Pick<RunningCycle, "waiting">;
   readonly #known: ReadonlyMap<string, unknown>;
+  readonly #waiting: WaitingPlaces;
   readonly #sentence: string;
   readonly #taken = new Map<string, string>();
 
   /** What is `known` by its path goes before the others. The `sentence` tells what is wrong. */
-  constructor(
-    cycle: Pick<RunningCycle, "waiting">,
-    known: ReadonlyMap<string, unknown>,
-    sentence: string,
-  ) {
-    this.#cycle = cycle;
+  constructor(known: ReadonlyMap<string, unknown>, waiting: WaitingPlaces, sentence: string) {
     this.#known = known;
+    this.#waiting = waiting;
     this.#sentence = sentence;
   }
 
@@ -29,7 +25,7 @@ export class Spellings {
     if (other === undefined) return true;
     const [stays, waits] = isFirst ? [path, other] : [other, path];
     const wayOut = `The other one is “${stays}”. Rename one of them, and both are synced.`;
-    this.#cycle.waiting.addInDoubt(waits, `${this.#sentence} ${wayOut}`);
+    this.#waiting.addInDoubt(waits, `${this.#sentence} ${wayOut}`);
     return isFirst;
   }
 }

@@ -19,7 +19,6 @@ export class SyncKnowledge {
   isStateChecked = false;
   /** What both sides had, where there was nothing to do. */
   inStep: Listed | undefined;
-
   /** Files that seem to be renamed, while the server has a newer text. */
   seemRenamed: ReadonlySet<string> = new Set();
 

@@ -47,8 +47,8 @@ export class FolderList {
   constructor(cycle: RunningCycle) {
     this.#cycle = cycle;
     this.#spellings = new Spellings(
-      cycle,
       cycle.memory.folders,
+      cycle.waiting,
       "Duplicate local folder names differ only by case. Local folders are preserved.",
     );
   }
