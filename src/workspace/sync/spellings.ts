@@ -1,5 +1,6 @@
-// Two names that differ only in letter case can't stand beside each other on every computer. One
-// of them takes part in sync, and the other waits for another name.
+// Two names that differ only in letter case can't stand beside each other on every computer. What
+// both sides have takes part in sync, and the other one waits for another name. New ones both wait, as
+// either may be the one that the other side has.
 
 import type { WaitingPlaces } from "./waiting-places";
 
@@ -25,7 +26,8 @@ export class Spellings {
     if (other === undefined) return true;
     const [stays, waits] = isFirst ? [path, other] : [other, path];
     const wayOut = `The other one is “${stays}”. Rename one of them, and both are synced.`;
-    this.#waiting.addInDoubt(waits, `${this.#sentence} ${wayOut}`);
+    const others = this.#known.has(stays) ? [] : [stays];
+    this.#waiting.addInDoubt(waits, `${this.#sentence} ${wayOut}`, others);
     return isFirst;
   }
 }

@@ -508,6 +508,20 @@ test("a folder keeps its files on both sides when only its letter case changes",
   expect(server.requests("POST /api/native/uploads")).toHaveLength(1);
 });
 
+test("two folders whose names differ only in letter case hold up nothing else", async () => {
+  const { server, computer } = await serverAndComputer();
+  server.files.save(`${folder}/PLANS/there.txt`, "there");
+  computer.makeFolder("PLANS");
+  computer.write("Plans/here.txt", "here");
+  computer.write("letter.txt", "letter");
+  expect((await computer.sync()).issues).toHaveLength(1);
+  expect(server.files.text(`${folder}/letter.txt`)).toBe("letter");
+  await computer.move("Plans", "Other");
+  expect((await computer.sync()).issues).toEqual([]);
+  expect(computer.contents()).toMatchObject({ "PLANS/there.txt": "there" });
+  expect(server.files.text(`${folder}/Other/here.txt`)).toBe("here");
+});
+
 test("of names that differ only in letter case, both files stay until one has another name", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("renamed.txt", "renamed");
