@@ -110,7 +110,7 @@ function connected({ needsRecovery }: { needsRecovery: boolean }) {
     needsRecovery: () => needsRecovery,
     trash: () => ({ items: [], issues: ["unsettled"] }),
   };
-  const organizer = { context: () => ({ key: "local" }), hasUnsentWork: async () => false };
+  const organizer = { context: () => ({ key: "local" }), unsentWork: async () => [] };
   const parts = testZezavav({
     services: {
       connection: fake(connection as object),
@@ -147,18 +147,16 @@ test("nothing is paired while secrets can't be sealed", async () => {
 });
 
 test("what an earlier pairing left unsent comes back only to who says that it is his", async () => {
-  const takeOverUnsentWork = vi.fn();
-  const organizer = { hasUnsentWork: async () => true, takeOverUnsentWork };
+  const [ada, ben] = [vi.fn(), vi.fn()];
+  const unsentWork = async () => [ada, ben].map((takeOver) => ({ lastUsed: 0, takeOver }));
   const { run, shell } = testZezavav({
     services: {
       connection: fake({ view: () => ({}), pair: vi.fn() } as object),
-      organizer: fake(organizer as object),
+      organizer: fake({ unsentWork }),
     },
   });
   shell.answerDialog("ask", 1);
-  await run("pair", { code: "1234" });
-  expect(takeOverUnsentWork).not.toHaveBeenCalled();
   shell.answerDialog("ask", 0);
   await run("pair", { code: "1234" });
-  expect(takeOverUnsentWork).toHaveBeenCalledOnce();
+  expect([ada.mock.calls.length, ben.mock.calls.length]).toEqual([0, 1]);
 });

@@ -24,6 +24,14 @@ import type { LibraryRequest } from "./workspace";
 /** The account that a piece of work belongs to. */
 export type AccountContext = { key: string; generation: number };
 
+/** What one earlier pairing left unsent. */
+export type UnsentWork = {
+  /** When that pairing was last in use, in milliseconds since 1970. */
+  lastUsed: number;
+  /** For whoever has said that it is his own. */
+  takeOver(): Promise<void>;
+};
+
 /** Once another account is connected, it gives and asks for nothing any more. */
 export interface OrganizerAccount {
   readonly cache: {
@@ -58,10 +66,8 @@ export interface OrganizerStore {
   keepForm(kind: OrganizerKind, form: FormInWork | null): Promise<void>;
   keptForm(kind: OrganizerKind): Promise<FormInWork | null>;
   sync(): Promise<OrganizerSync>;
-  /** Whether something waits here that an earlier pairing with the same server left unsent. */
-  hasUnsentWork(): Promise<boolean>;
-  /** Its user has said that it is his. */
-  takeOverUnsentWork(): Promise<void>;
+  /** What waits here of earlier pairings with the same server. */
+  unsentWork(): Promise<UnsentWork[]>;
   resolve(operationId: string, choice: ConflictChoice): Promise<true>;
   deleteProviderTask(id: string): Promise<void>;
   setImagePreference(enabled: boolean): Promise<boolean>;

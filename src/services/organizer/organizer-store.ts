@@ -2,6 +2,7 @@
 // answers from its cache, with or without a connection. It sends each change a moment later, and
 // looks every half minute at what the user's server has.
 
+import { statSync } from "node:fs";
 import { setTimeout as pause } from "node:timers/promises";
 import { isRecord } from "../../core/model/is-record";
 import type { MailMessage, MailView } from "../../core/model/mail";
@@ -15,7 +16,7 @@ import type {
   OrganizerSync as SyncOutcome,
   OrganizerView,
 } from "../../core/model/organizer";
-import type { OrganizerStore as OrganizerService } from "../../core/services/organizer";
+import type { OrganizerStore as OrganizerService, UnsentWork } from "../../core/services/organizer";
 import type { EditedDraft } from "../mail/mail-drafts";
 import { MailStore } from "../mail/mail-store";
 import type { LibraryRefusal } from "../transport/media-json";
@@ -98,15 +99,16 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     return true;
   }
 
-  async hasUnsentWork(): Promise<boolean> {
+  async unsentWork(): Promise<UnsentWork[]> {
     const account = await this.account();
-    return (await filesWithUnsentWork(this.folder, this.vault, account)).length > 0;
-  }
-
-  async takeOverUnsentWork(): Promise<void> {
-    const account = await this.account();
-    await takeOverUnsentWork(await filesWithUnsentWork(this.folder, this.vault, account), account);
-    this.#sendSoon();
+    const files = await filesWithUnsentWork(this.folder, this.vault, account);
+    return files.map((file) => ({
+      lastUsed: statSync(file.path).mtimeMs,
+      takeOver: async () => {
+        await takeOverUnsentWork(file, account);
+        this.#sendSoon();
+      },
+    }));
   }
 
   async deleteProviderTask(id: string): Promise<void> {

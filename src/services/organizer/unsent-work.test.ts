@@ -34,7 +34,7 @@ test("nobody sees what another one has written under an earlier pairing", async 
   expect([server.mail.sent, server.organizer.items("contacts")]).toEqual([[], []]);
 });
 
-test("who says that it is his own gets what never reached the server, once", async () => {
+test("who says that it is his own gets what never reached the server, once, and nothing of others", async () => {
   const { server, computer, store, shown } = await office();
   server.organizer.save("contacts", { name: "Ben" });
   await store.sync();
@@ -42,10 +42,12 @@ test("who says that it is his own gets what never reached the server, once", asy
   await store.draft(letter, { queue: true });
   await store.draft({ subject: "Half a letter" });
   computer.pair();
-  computer.pair(); // he had said nothing yet
-  expect(await store.hasUnsentWork()).toBe(true);
-  await store.takeOverUnsentWork();
-  expect(await store.hasUnsentWork()).toBe(false);
+  await store.draft({ subject: "Cem’s" });
+  computer.pair();
+  const byTime = (await store.unsentWork()).sort((one, other) => one.lastUsed - other.lastUsed);
+  expect(byTime).toHaveLength(2);
+  await byTime[0]!.takeOver();
+  expect(await store.unsentWork()).toHaveLength(1);
   await store.sync();
   expect(server.mail.sent).toMatchObject([letter]);
   expect(await shown()).toEqual(["Ben", "Ada", "Half a letter", 0]);
@@ -56,5 +58,5 @@ test("another server is never offered any of it", async () => {
   await store.save("contacts", { name: "Ada" });
   const other = computerForTest(await serverForTest());
   Object.assign(computer.connection, { mediaClient: other.connection.mediaClient, generation: 9 });
-  expect(await store.hasUnsentWork()).toBe(false);
+  expect(await store.unsentWork()).toEqual([]);
 });

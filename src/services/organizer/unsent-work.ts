@@ -31,13 +31,12 @@ export async function filesWithUnsentWork(
 }
 
 /** From now on it is the account's, and waits as if its pairing had never ended. */
-export async function takeOverUnsentWork(files: AccountFile[], account: Account): Promise<void> {
+export async function takeOverUnsentWork(file: AccountFile, account: Account): Promise<void> {
+  const { mail, pending, conflicts } = file.cache;
   await account.mutate((cache) => {
-    for (const { mail, pending, conflicts } of files.map((file) => file.cache)) {
-      cache.pending = [...cache.pending, ...pending];
-      cache.conflicts = [...cache.conflicts, ...conflicts];
-      cache.mail.drafts = [...cache.mail.drafts, ...mail.drafts];
-    }
-    cache.takenOver = [...(cache.takenOver ?? []), ...files.map(nameOf)];
+    cache.pending = [...cache.pending, ...pending];
+    cache.conflicts = [...cache.conflicts, ...conflicts];
+    cache.mail.drafts = [...cache.mail.drafts, ...mail.drafts];
+    cache.takenOver = [...(cache.takenOver ?? []), nameOf(file)];
   });
 }

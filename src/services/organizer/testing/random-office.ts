@@ -141,7 +141,7 @@ export async function playOffice(
 
   async function pairAgain(computer: OrganizerComputer) {
     computer.pair();
-    await computer.store.takeOverUnsentWork();
+    for (const work of await computer.store.unsentWork()) await work.takeOver();
   }
 
   async function act(person: Person) {
