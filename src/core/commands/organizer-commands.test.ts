@@ -34,6 +34,7 @@ function mail(organizer: Partial<OrganizerStore> = {}) {
       organizer: fake({
         context: () => context,
         requireContext: () => {},
+        unlock: async () => {},
         account: async () => account,
         draft,
         ...organizer,

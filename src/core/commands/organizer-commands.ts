@@ -131,6 +131,7 @@ async function saveDraft(
   queue: boolean,
 ): Promise<MailDraftView> {
   const { attachments, organizer } = zezavav.services;
+  if (queue) await organizer.unlock();
   const context = organizer.context();
   const staged = ids.map((id) => attachments.get(id, context));
   const account = await organizer.account({ context });

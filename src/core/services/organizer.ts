@@ -48,6 +48,8 @@ export interface OrganizerAccount {
 }
 
 export interface OrganizerStore {
+  /** Asks the user to unlock the credential store, where his account waits behind it. */
+  unlock(): Promise<void>;
   context(): AccountContext;
   /** Throws unless the context is the current one. */
   requireContext(context: AccountContext): void;

@@ -222,10 +222,6 @@ export class MailStore {
     value: EditedDraft,
     { queue = false, context }: { queue?: boolean; context?: AccountContext } = {},
   ): Promise<MailDraftView> {
-    if (queue && this.#store.isLocked)
-      throw new Error(
-        "Your server’s mail is locked. “Check mail” asks you to unlock it. Your local draft is preserved.",
-      );
     const account = await this.#store.account({ context });
     const { isLocal } = account;
     return draftView(await account.mutate((cache) => storeDraft(cache, value, { queue, isLocal })));

@@ -108,7 +108,6 @@ test("an account behind a locked credential store opens when the user asks for i
   Object.assign(connection, { isPairingAwaited: true, start: async () => {} });
   expect(await store.view("contacts")).toMatchObject({ items: [], isLocked: true });
   await expect(store.sync()).rejects.toThrow("is still locked");
-  await expect(store.draft({ to: "a@b", body: "Hi" }, { queue: true })).rejects.toThrow("locked");
   await store.save("contacts", { name: "Meanwhile" });
   connection.start = async () =>
     Object.assign(connection, { mediaClient, isPairingAwaited: false }) as never;

@@ -160,7 +160,7 @@ function rowsIn(folder: string, { drafts, outbox, items }: MailView): readonly M
 
 function hintOf({ isLocked, local }: MailView): string {
   if (isLocked)
-    return "Your server’s mail is locked. “Check mail” asks you to unlock your credential store. Until then, drafts stay with this computer’s own.";
+    return "Your server’s mail is locked. “Check mail” asks you to unlock your credential store. Drafts that you close before that are shown only while no server is paired.";
   if (local) return "Local drafts. Pair your server to read and send mail.";
   return "Messages remain available while mail checks run in the background. Automatic sync follows your network preference.";
 }

@@ -168,7 +168,7 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
 
 function statusOf({ isLocked, local, pending, status }: OrganizerView): string {
   if (isLocked)
-    return "Your server’s organizer is locked. “Sync now” asks you to unlock your credential store. Until then, what you add stays in this computer’s own organizer.";
+    return "Your server’s organizer is locked. “Sync now” asks you to unlock your credential store. What you add before that is shown only while no server is paired.";
   if (local) return "Saved locally in your Tamwick folder. Pair a server to use its organizer.";
   if (pending > 0) return `${pending} changes saved offline, waiting to sync.`;
   return status || "Protected offline cache. Automatic sync follows your network preference.";
