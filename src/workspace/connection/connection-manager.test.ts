@@ -258,6 +258,16 @@ test("a locked credential store is asked again, with growing pauses, whatever it
   expect(manager.status.state).toBe("syncing");
 });
 
+test("settings that are saved while the pairing is still taken up keep it", async () => {
+  const { open, paired } = await testConnection();
+  await (await paired()).close();
+  const manager = open();
+  const starting = manager.start();
+  await manager.configure(manager.settings);
+  await starting;
+  expect((await manager.start()).paired).toBe(true);
+});
+
 test("unreadable settings start with the defaults, and are replaced by the next ones", async () => {
   const { dataDirectory, open, origin } = await testConnection();
   const file = path.join(dataDirectory, "connection.json");

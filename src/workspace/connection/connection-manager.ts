@@ -189,7 +189,7 @@ export class ConnectionManager implements ConnectionService {
     const { origin, remoteFolder } = this.settings;
     const isSameServer = next.origin === origin && next.remoteFolder === remoteFolder;
     const credential = isSameServer ? this.#credential : null;
-    const isLocked = isSameServer && this.status.state === "locked";
+    const isAwaited = isSameServer && this.isPairingAwaited;
     const generation = this.#changeConnection(
       "Connection changed. Pair again with the saved settings.",
     );
@@ -202,7 +202,7 @@ export class ConnectionManager implements ConnectionService {
     if (generation !== this.generation) return this.view(); // a newer change has taken over
     if (credential) this.#takeUp(credential);
     else {
-      this.status = isLocked ? statuses.locked : statuses.unpaired;
+      this.status = isAwaited ? statuses.locked : statuses.unpaired;
       this.#changed();
     }
     this.syncNow();
