@@ -46,6 +46,11 @@ test.each([
   expect(() => parseDelimited(text)).toThrow(sentence);
 });
 
+test("a file full of quotation marks is refused like any that is too long", () => {
+  const marks = Buffer.alloc(9 * 1024 * 1024, '"');
+  expect(() => readDelimited(marks)).toThrow("Text data exceeds the editing limit.");
+});
+
 test("takes as much as a worksheet holds", () => {
   expect(parseDelimited(",".repeat(16_383))[0]).toHaveLength(16_384);
   expect(parseDelimited("\n".repeat(20_000))).toHaveLength(20_000);

@@ -37,9 +37,11 @@ function decodeUnicode(bytes: Uint8Array): string {
   }
 }
 
+const longestLine = 10_000; // that is looked at
+
 /** What the first line has most of. The commas in 1,5 don't count, and no sign that a blank follows. */
 export function usedDelimiter(text: string): Delimiter {
-  const [line] = /^(?:"[^"]*"|[^"\r\n]+)*/.exec(text)!;
+  const [line] = /^(?:"[^"]*"|[^"\r\n]+)*/.exec(text.slice(0, longestLine))!;
   const signs = line.replace(/"[^"]*"|(?<=\d),(?=\d)|[,;] /g, "");
   const count = (delimiter: Delimiter) => signs.split(delimiter).length;
   const delimiters: readonly Delimiter[] = [",", ";", "\t"];
