@@ -52,8 +52,8 @@ function momentCode(node: Argument, codeIn: (cells: Argument) => Code): Code {
   if (node.kind === "group") return codeOf(node.value);
   if (node.kind === "binary" && /^[-+]$/.test(node.operator)) {
     const [left, right] = [codeOf(node.left), codeOf(node.right)];
-    const isSpan = node.operator === "-" && right && isDayCode(right);
-    return isSpan ? undefined : (left ?? right);
+    if (right && isDayCode(right)) return node.operator === "-" ? undefined : right;
+    return left ?? right;
   }
   if (node.kind !== "call") return undefined;
   const moment = moments[node.name];
