@@ -53,7 +53,7 @@ function momentCode(node: Argument, codeIn: (cells: Argument) => Code): Code {
   if (node.kind === "binary" && /^[-+]$/.test(node.operator)) {
     const [left, right] = [codeOf(node.left), codeOf(node.right)];
     if (right && isDayCode(right)) return node.operator === "-" ? undefined : right;
-    return left ?? right;
+    return node.operator === "-" && right ? totalCode(left ?? right) : (left ?? right);
   }
   if (node.kind !== "call") return undefined;
   const moment = moments[node.name];
@@ -61,7 +61,15 @@ function momentCode(node: Argument, codeIn: (cells: Argument) => Code): Code {
   if (!handingOn.has(node.name)) return undefined;
   const parts = node.args.slice(node.name === "IF" ? 1 : 0);
   const codes = parts.filter(({ kind }) => kind !== "string" && kind !== "number").map(codeOf);
-  return codes.every(Boolean) ? codes[0] : undefined;
+  if (!codes.every(Boolean)) return undefined;
+  return node.name === "SUM" ? totalCode(codes[0]) : codes[0];
+}
+
+/** Eight hours are no 8:00 AM, and go on behind 24:00. */
+function totalCode(code: Code): Code {
+  if (!code || isDayCode(code)) return code;
+  const time = /h:mm(:ss)?/i.exec(code);
+  return time ? `[h]:mm${time[1] ?? ""}` : code;
 }
 
 const moments: Partial<Record<string, NumberFormatCategory>> = {
