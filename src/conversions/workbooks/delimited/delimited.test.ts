@@ -80,7 +80,8 @@ test.each([
   ["-0.5,1e5,1.50,0", 4, "1.50"],
   ["8e5231,1e400,+1,01,.5,1., 1,5%,$5,2026-12-31,9:15,TRUE", 0, "01"],
   ['"1,000","1,5"', 0, "1,000"],
-  ["1.5;1,50;-0,25;1.250,5;,5", 3, "1.50"], // where semicolons stand between the fields
+  ["1,50;-0,25;1,250;1.250;1.250,5;,5", 3, "1.250"], // 1,50 tells what the signs mean in this file
+  ["12.50;-0.25;1,250;,5", 2, "12.50"], // a Swiss one
 ])("%s has %d plain numbers, and all else is text, such as %s", (text, numbers, example) => {
   const cells = Object.values(readDelimited(Buffer.from(text)).model.sheets[0]!.cells);
   const types = cells.map(({ type }) => type);

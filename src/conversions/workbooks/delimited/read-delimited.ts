@@ -5,17 +5,19 @@ import type { WorkbookReadResult } from "../../../workbook/model/read-result";
 import type { WorkbookModel, WorksheetCell } from "../../../workbook/model/workbook-model";
 import { validateWorkbook } from "../../../workbook/validate-workbook";
 import { decodeDelimited, parseDelimited, usedDelimiter, type Delimiter } from "./parse-delimited";
-import { numberInField } from "./number-in-field";
+import { decimalSignIn, numberInField } from "./number-in-field";
 
 /** Without a delimiter, the file tells which it uses. */
 export function readDelimited(bytes: Uint8Array, delimiter?: Delimiter): WorkbookReadResult {
   const text = decodeDelimited(bytes);
   const used = delimiter ?? usedDelimiter(text);
   const cells: Record<string, WorksheetCell> = {};
-  parseDelimited(text, used).forEach((fields, row) => {
+  const rows = parseDelimited(text, used);
+  const decimalSign = decimalSignIn(rows, used);
+  rows.forEach((fields, row) => {
     fields.forEach((field, column) => {
       if (field === "") return;
-      const number = numberInField(field, used);
+      const number = numberInField(field, decimalSign);
       cells[cellName(row, column)] = { value: number ?? field, type: number ? "number" : "text" };
     });
   });

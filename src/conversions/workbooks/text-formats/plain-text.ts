@@ -18,7 +18,7 @@ export function readPlainText(bytes: Uint8Array): GridSheet {
   rows.forEach((fields, row) =>
     fields.forEach((field, column) => {
       if (field === "") return;
-      const number = numberInField(field, delimiter);
+      const number = numberInField(field, ".");
       addCell(
         sheet,
         row,
