@@ -26,6 +26,16 @@ test.each<[string, string, string, { calcPr?: string; others?: string }, unknown
   ["an invented 0", whole, "<v>0</v>", { calcPr: old }, undefined],
   ["a result that can't be found here", whole, "<v>3</v>", { calcPr: old }, "3"],
   ["one of an unknown function", "HEX2DEC(A2)", "<v>3</v>", { calcPr: old }, "3"],
+  ["what stands on an unknown function", "IFERROR(B1,0)", "<v>9</v>", { others: unknown(9) }, "9"],
+  ["the same of old results", "IFERROR(B1,0)", "<v>4</v>", { calcPr: old, others: unknown(9) }, 9],
+  [
+    "what stands on nothing",
+    "COUNT(B1)",
+    "<v>0</v>",
+    { calcPr: old, others: unknown(0) },
+    undefined,
+  ],
+  ["an unknown function within", "IFERROR(HEX2DEC(A2),0)", "<v>3</v>", { calcPr: old }, "3"],
   ["a result of a program that calculates", "A2*2", "<v>4</v>", {}, "4"],
 ])("%s", (_, formula, result, file, expected) => {
   expect(shown(formula, result, file)).toBe(expected);
@@ -58,7 +68,7 @@ test.each([
   expect([cells.A1!.value, cells.B1!.value, cells.C1!.value]).toEqual([
     undefined,
     undefined,
-    "#VALUE!",
+    undefined,
   ]);
 });
 

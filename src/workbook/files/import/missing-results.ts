@@ -17,6 +17,7 @@ import type {
   WorksheetModel,
 } from "../../model/workbook-model";
 import { isOff, isOn } from "../native-attributes";
+import { isSafe } from "./sheet/import-cells";
 
 /** Some files say so themselves. */
 export function hasOldResults({ root }: XmlDocument): boolean {
@@ -47,17 +48,39 @@ export function* withResults(
   model: WorkbookModel,
   tablesOf: (sheet: number) => WorksheetTable[],
 ): Steps<WorkbookModel> {
-  const complete = model.sheets.map((sheet, at) => ({ ...sheet, tables: tablesOf(at) }));
-  const engine = createWorksheetEngine({ ...model, sheets: complete }, complete[0]!.name);
+  const sheets = model.sheets.map((sheet, at) => ({ ...sheet, tables: tablesOf(at) }));
+  const complete = { ...model, sheets };
+  const known = yield* mapResults(complete, complete, (cell, result) => {
+    if (result) return cell;
+    const { formula: _, ...stored } = cell;
+    return saysSomething(cell) ? stored : { formula: unknownResult };
+  });
+  return yield* mapResults(model, known, (cell, result) => {
+    const { value: _value, type: _type, ...rest } = cell;
+    if (result) return { ...rest, value: result.value, type: typeOf(result) };
+    return saysSomething(cell) ? cell : rest;
+  });
+}
+
+/**
+ * The calculator refuses it, and with it all that reads such a cell. IFERROR and COUNT would
+ * take what is unknown here for an error, and give a 0 that no other program gives.
+ */
+const unknownResult = "=A:A";
+
+/** Changes the formulas by the results that they have among the cells of `calculated`. */
+function* mapResults(
+  model: WorkbookModel,
+  calculated: WorkbookModel,
+  change: (cell: WorksheetCell, result: EvaluationResult | undefined) => WorksheetCell,
+): Steps<WorkbookModel> {
+  const engine = createWorksheetEngine(calculated, calculated.sheets[0]!.name);
   const sheets: WorksheetModel[] = [];
   for (const sheet of model.sheets) {
     const calculator = engine.forSheet(sheet.name);
-    const cells = mapFormulas(sheet.cells, (cell, address) => {
-      const { value: _value, type: _type, ...rest } = cell;
-      const result = resultOf(cell, address, calculator);
-      if (result) return { ...rest, value: result.value, type: typeOf(result) };
-      return saysSomething(cell) ? cell : rest;
-    });
+    const cells = mapFormulas(sheet.cells, (cell, address) =>
+      change(cell, resultOf(cell, address, calculator)),
+    );
     sheets.push({ ...sheet, cells });
     yield;
   }
@@ -69,6 +92,7 @@ function resultOf(
   address: string,
   engine: WorksheetEngine,
 ): EvaluationResult | undefined {
+  if (!isSafe(cell.formula!)) return undefined;
   try {
     const result = engine.evaluateResult(cell.formula!, address);
     const { refusal, hasUnknownName, error, value } = result;

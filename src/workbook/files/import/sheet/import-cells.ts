@@ -186,7 +186,8 @@ function typedNumber(stored: string): string {
   return stored.length > mostTyped ? String(Number(stored)) : stored;
 }
 
-function isSafe(formula: string): boolean {
+/** Whether it has only functions that are known here, and nothing from outside. */
+export function isSafe(formula: string): boolean {
   try {
     safeZezavavFormula(formula);
     return true;
