@@ -96,6 +96,23 @@ test("a number that can't be calculated here stays, and so do the formulas that 
   );
 });
 
+test("numbers of formulas that lead back to themselves stay, and what is made of them", () => {
+  const { model } = importGrid(
+    book({
+      A1: number(110),
+      B1: number(100, "A1-B2"),
+      B2: number(10, "B1*0.1"),
+      B3: number(100, "IFERROR(B1,0)"),
+    }),
+    "ods",
+  );
+  expect(workbookLines(model).filter((line) => line.includes("!B"))).toEqual([
+    "Data!B1 100",
+    "Data!B2 10",
+    "Data!B3 100 =IFERROR(B1,0)",
+  ]);
+});
+
 test.each<[string, GridCell]>([
   ["nothing", { type: "blank" }],
   ["0", number(0)],

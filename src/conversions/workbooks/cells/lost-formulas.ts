@@ -29,7 +29,14 @@ export function withoutLostFormulas(
     }),
   }));
   const onResults = createWorksheetEngine({ ...model, sheets }, sheets[0]!.name);
-  return withoutErrors(model, arrayCells, onResults);
+  let kept = withoutErrors(model, arrayCells, onResults);
+  // Formulas that lead back to themselves fail only where they are calculated together.
+  for (;;) {
+    const calculated = createWorksheetEngine(kept.model, sheets[0]!.name);
+    const { model, lost } = withoutErrors(kept.model, arrayCells, calculated);
+    if (lost === 0) return { ...kept, calculated };
+    kept = { model, lost: kept.lost + lost };
+  }
 }
 
 function withoutErrors(model: WorkbookModel, arrayCells: ArrayCells, calculator: WorksheetEngine) {
