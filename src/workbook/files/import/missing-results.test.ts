@@ -36,6 +36,7 @@ test.each<[string, string, string, { calcPr?: string; others?: string }, unknown
     undefined,
   ],
   ["an unknown function within", "IFERROR(HEX2DEC(A2),0)", "<v>3</v>", { calcPr: old }, "3"],
+  ["a number that leads back to itself", "A1*0.5+2", "<v>4</v>", { calcPr: old }, 4],
   ["a result of a program that calculates", "A2*2", "<v>4</v>", {}, "4"],
 ])("%s", (_, formula, result, file, expected) => {
   expect(shown(formula, result, file)).toBe(expected);

@@ -96,14 +96,16 @@ function resultOf(
   try {
     const result = engine.evaluateResult(cell.formula!, address);
     const { refusal, hasUnknownName, error, value } = result;
-    // What has no name here, such as a function, may have one elsewhere.
-    const isUnknown = hasUnknownName || (error && value === "#NAME?");
+    // What has no name here may have one elsewhere, and some programs follow circles.
+    const isUnknown = hasUnknownName || (error && isOnlyHere.has(value));
     return refusal || isUnknown ? undefined : result;
   } catch (failure) {
     if (isCalculationLimit(failure)) return undefined;
     throw failure;
   }
 }
+
+const isOnlyHere = new Set<unknown>(["#NAME?", "#CIRCULAR!"]);
 
 function typeOf({ value, error }: EvaluationResult): CellType {
   if (error) return "error";
