@@ -33,7 +33,7 @@ import { checkFirstSave } from "./issues/check-first-save";
 import { checkFormulas } from "./issues/check-formulas";
 import { importReason, type ImportIssues } from "./issues/import-issues";
 import { findObjectParts } from "./issues/worksheet-objects";
-import { hasOldResults, isUncalculated, withResults } from "./missing-results";
+import { hasOldResults, isUncalculated, iterates, withResults } from "./missing-results";
 import { remarkOnResults } from "./other-results";
 import { sharedStringsPart, worksheetPart } from "./package-structure";
 import { cellLooks } from "./sheet/cell-look";
@@ -98,7 +98,7 @@ export function* importSteps(
     context.textLength = 0;
     complete = yield* readModel();
   }
-  const calculated = yield* checkFormulas(complete, issues);
+  const calculated = yield* checkFormulas(complete, issues, iterates(book));
   if (context.hasRichText) issues.add("rich text within cells");
   const fitting = issues.size === 0 && (yield* withoutSpareResults(complete, checked));
   const refusal =

@@ -25,6 +25,11 @@ export function hasOldResults({ root }: XmlDocument): boolean {
   return isOn(settings, "fullCalcOnLoad") || isOff(settings, "calcCompleted");
 }
 
+/** Whether formulas may lead back to themselves, and are calculated until they agree. */
+export function iterates({ root }: XmlDocument): boolean {
+  return isOn(child(root, NS.sheet, "calcPr"), "iterate");
+}
+
 /** Whether no formula has a result. */
 export function isUncalculated({ sheets }: WorkbookModel): boolean {
   let hasFormulas = false;

@@ -8,7 +8,6 @@ const remark =
 test.each([
   ["an old result", "B1*2", "<v>5</v>", "", remark],
   ["a text that is a number there", '"1:30"*24', "<v>1.5</v>", "", remark],
-  ["cells that go on from their own results", "A1+1", "<v>99</v>", '<calcPr iterate="1"/>', remark],
   ["results that the file calls old", "B1*2", "<v>5</v>", '<calcPr fullCalcOnLoad="1"/>', ""],
   ["the clock", "YEAR(TODAY())", "<v>2019</v>", "", ""],
   ["no stored result", "B1", "<v></v>", "", ""],

@@ -31,6 +31,12 @@ test.each([
   );
 });
 
+test("numbers that other programs find in a circle keep a workbook read-only", () => {
+  const row = '<row r="1"><c r="A1"><f>A1*0.5+2</f><v>4</v></c></row>';
+  expect(reasonFor(row, { afterSheets: '<calcPr iterate="1"/>' })).toContain("It stays read-only");
+  expect(reasonFor(row)).toContain("gave other results");
+});
+
 test("a workbook that takes too long shows its stored results", () => {
   const sum = (_: unknown, at: number) => `<c><f>SUM(A${at + 1}:CV1000)</f></c>`;
   const sums = Array.from({ length: 12 }, sum).join("");

@@ -9,10 +9,15 @@ import type { EvaluationResult, WorksheetEngine } from "../../../../formula/type
 import type { WorkbookModel, WorksheetCell } from "../../../model/workbook-model";
 import type { ImportIssues } from "./import-issues";
 
-/** Gives the calculator, which knows all results, unless there were too many. */
+/**
+ * Gives the calculator, which knows all results, unless there were too many. `iterates` tells that
+ * other programs find numbers where formulas lead back to themselves: here they are errors, and a
+ * save would put those in their place.
+ */
 export function* checkFormulas(
   model: WorkbookModel,
   issues: ImportIssues,
+  iterates: boolean,
 ): Steps<WorksheetEngine | undefined> {
   const engine = createWorksheetEngine(model, model.sheets[0]!.name);
   try {
@@ -25,7 +30,8 @@ export function* checkFormulas(
         const address = addresses[place]!;
         const cell = records?.[place] ?? cells[address]!;
         if (!cell.formula) continue;
-        if (isNotUnderstood(cell, calculator.evaluateResult(cell.formula, address)))
+        const result = calculator.evaluateResult(cell.formula, address);
+        if (isNotUnderstood(cell, result) || (iterates && result.value === "#CIRCULAR!"))
           issues.add("formula syntax or named ranges that are not supported yet");
         if (++calculated % betweenPauses === 0) yield;
       }
