@@ -65,6 +65,17 @@ test.each([
   expect(draft).not.toHaveBeenCalled();
 });
 
+test("a letter that was begun under another pairing is saved nowhere else", async () => {
+  const requireContext = ({ key }: { key: string }) => {
+    if (key !== "ada") throw new Error("The connected account changed.");
+  };
+  const { draft, run } = mail({ requireContext });
+  await expect(run("mailDraft", { value: { account: "ben" } })).rejects.toThrow("changed");
+  expect(draft).not.toHaveBeenCalled();
+  await run("mailDraft", { value: { account: "ada" } });
+  expect(draft).toHaveBeenCalled();
+});
+
 test("a fifth draft waits for one of the four before it", async () => {
   let finish = () => {};
   const opened = new Promise<OrganizerAccount>((resolve) => {

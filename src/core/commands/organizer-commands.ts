@@ -133,6 +133,7 @@ async function saveDraft(
   const { attachments, organizer } = zezavav.services;
   if (queue) await organizer.unlock();
   const context = organizer.context();
+  organizer.requireContext({ ...context, key: value?.account ?? context.key });
   const staged = ids.map((id) => attachments.get(id, context));
   const account = await organizer.account({ context });
   const { drafts } = account.cache.mail;

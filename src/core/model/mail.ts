@@ -50,6 +50,8 @@ export type MailDraftView = {
 /** A draft as the composer sends it. Attachments are named by their id. */
 export type MailDraftEdit = Partial<Omit<MailDraftView, "attachments" | "queued" | "error">> & {
   attachments?: { id: string }[];
+  /** The pairing under which it was begun: no other account gets it. */
+  account?: string | undefined;
 };
 
 /** How much of a folder is kept here, in messages. */
@@ -72,6 +74,8 @@ export type MailView = {
   /** The newest first. */
   outbox: readonly OutboxEntry[];
   status: string;
+  /** A name of the pairing; nothing for what belongs to this computer alone. */
+  account?: string | undefined;
   local: boolean;
   /** There is an account, but the credential store that knows it has to be unlocked first. */
   isLocked?: boolean | undefined;

@@ -51,7 +51,7 @@ export class MailStore {
   }
 
   #view(folder: string, account: Account): MailView {
-    const { cache, isLocal, status } = account;
+    const { cache, context, isLocal, status } = account;
     const { mail } = cache;
     const items = mail.folders.get(folder) ?? [];
     return {
@@ -62,6 +62,7 @@ export class MailStore {
       drafts: mail.drafts.map(draftView),
       outbox: mail.outbox,
       status,
+      account: isLocal ? undefined : context.key,
       local: isLocal,
       isLocked: this.#store.isLocked,
     };

@@ -112,3 +112,12 @@ test("another account gets the words, and the files that it knows", async () => 
   expect(letter.state).toMatchObject({ lostFiles: ["a.txt"], draft: { attachments: [] } });
   expect(drafts).toMatchObject([{ body: "Dear", attachments: [] }]);
 });
+
+test("a letter stays with the pairing under which it was begun, with its files", async () => {
+  letter = new LetterInWork({ ...newMailDraft(), attachments: [file("a")] }, "ada");
+  letter.change({ body: "Dear" });
+  failure = new Error("The connected account changed.");
+  await expect(letter.followAccount()).rejects.toThrow("The connected account changed.");
+  expect(asked("mailDraft")).toMatchObject([{ value: { account: "ada", body: "Dear" } }]);
+  expect(letter.state).toMatchObject({ lostFiles: [], draft: { attachments: [file("a")] } });
+});

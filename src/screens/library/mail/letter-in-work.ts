@@ -21,6 +21,8 @@ export type SaveLetter = (letter: MailDraftEdit, queue: boolean) => Promise<Mail
 
 export class LetterInWork {
   readonly #listeners = new Set<() => void>();
+  /** The pairing that it belongs to. One that was begun without any goes on with the next. */
+  #account: string | undefined;
   #state: LetterState;
   #savedText: string;
   /** The latest save. The next one begins when it has ended, either way. */
@@ -32,7 +34,8 @@ export class LetterInWork {
   readonly #staged = new Set<string>();
   readonly #pause = new TypingPause(() => void this.keep().catch(() => {})); // `problem` tells
 
-  constructor(initial: MailDraftView) {
+  constructor(initial: MailDraftView, account?: string) {
+    this.#account = account;
     this.#state = { draft: initial, problem: "", lostFiles: [] };
     this.#savedText = textOf(initial);
   }
@@ -58,7 +61,7 @@ export class LetterInWork {
     const text = textOf(draft);
     return this.#next(async () => {
       if (draft.queued || text === this.#savedText) return;
-      await zezavavRequest("mailDraft", { value: editOf(draft) });
+      await zezavavRequest("mailDraft", { value: this.#edit(draft) });
       this.#savedText = text;
       this.#isSafe(draft);
     });
@@ -84,7 +87,7 @@ export class LetterInWork {
     const { draft } = this.#state;
     return this.#alone(() =>
       this.#next(async () => {
-        const saved = await store(editOf(draft), queue);
+        const saved = await store(this.#edit(draft), queue);
         const isLatest = this.#state.draft === draft;
         this.#isSafe(draft);
         this.#savedText = textOf(saved);
@@ -123,16 +126,22 @@ export class LetterInWork {
     for (const id of ids) this.#staged.delete(id);
   }
 
+  #edit(draft: MailDraftView): MailDraftEdit {
+    return { ...editOf(draft), account: this.#account };
+  }
+
   /**
-   * The connection is another one. The words go on as a draft of the account that is current
-   * now, with those of the files that it knows.
+   * The connection is another one. What was begun without a pairing goes on as a draft of the
+   * account that is current now, with those of the files that it knows.
    */
   async followAccount(): Promise<void> {
     this.#staged.clear(); // they went with the connection
     if (this.#state.draft.queued) return;
     await this.#next(async () => {
       this.#savedText = "";
-      const { drafts } = await zezavavRequest("mailView", { folder: "drafts" });
+      const { drafts, account } = await zezavavRequest("mailView", { folder: "drafts" });
+      this.#account ??= account;
+      if (account !== this.#account) return; // the next save is refused, and tells
       const { draft, lostFiles } = this.#state;
       const known = drafts.find(({ id }) => id === draft.id);
       const isKnown = ({ id }: AttachmentView) => known?.attachments.some((each) => each.id === id);

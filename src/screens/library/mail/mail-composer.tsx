@@ -13,6 +13,8 @@ import { LetterInWork, type SaveLetter } from "./letter-in-work";
 
 type MailComposerProps = {
   initial: MailDraftView;
+  /** The pairing under which it is begun. */
+  account: string | undefined;
   /** Raised with each change of the connection. The letter outlives it. */
   connectionGeneration: number;
   onSave: SaveLetter;
@@ -21,8 +23,8 @@ type MailComposerProps = {
 };
 
 export function MailComposer(props: MailComposerProps) {
-  const { initial, connectionGeneration, onSave, onClose, registerFlush } = props;
-  const [letter] = useState(() => new LetterInWork(initial));
+  const { initial, account, connectionGeneration, onSave, onClose, registerFlush } = props;
+  const [letter] = useState(() => new LetterInWork(initial, account));
   const { draft, problem, lostFiles } = useSyncExternalStore(letter.subscribe, () => letter.state);
   const [isConfirming, setConfirming] = useState(false);
   const work = useDialogWork();

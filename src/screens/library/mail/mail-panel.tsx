@@ -135,6 +135,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
         <MailComposer
           key={letter.id}
           initial={letter}
+          account={view.account}
           connectionGeneration={connectionGeneration}
           onSave={saveLetter}
           onClose={() => setLetter(null)}
