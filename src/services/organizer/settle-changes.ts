@@ -28,19 +28,27 @@ export function settleChanges(cache: CacheEdit, answered: readonly AnsweredChang
   }
 }
 
-/** What waits or is in conflict here stays as the user has it. */
-export function takeOverList(
+/** The items, and among them what waits or is in conflict here as the user has it. */
+export function withOwnChanges(
   cache: CacheEdit,
   kind: OrganizerKind,
-  { items, connected }: ServerList,
-): void {
+  items: readonly OrganizerItem[],
+): readonly OrganizerItem[] {
   const changes = new Map(
     [...cache.conflicts, ...cache.pending]
       .filter((change) => change.kind === kind)
       .map((change) => [change.id, change]),
   );
   const kept = [...changes.values()].filter(({ action }) => action === "save");
-  const rows = [...items.filter(({ id }) => !changes.has(id)), ...kept.map(({ value }) => value)];
+  return [...items.filter(({ id }) => !changes.has(id)), ...kept.map(({ value }) => value)];
+}
+
+export function takeOverList(
+  cache: CacheEdit,
+  kind: OrganizerKind,
+  { items, connected }: ServerList,
+): void {
+  const rows = withOwnChanges(cache, kind, items);
   cache[kind] = withKeptRows(cache[kind], rows, { isOrdered: false });
   if (connected) cache.providerCalendar = connected;
   cache.updated = Date.now();

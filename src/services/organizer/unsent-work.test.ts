@@ -53,6 +53,20 @@ test("who says that it is his own gets what never reached the server, once, and 
   expect(await shown()).toEqual(["Ben", "Ada", "Half a letter", 0]);
 });
 
+test("what is changed before the work of an earlier pairing has left rests on that", async () => {
+  const { server, computer, store } = await office();
+  server.organizer.save("contacts", { name: "Ben" });
+  const ben = async () => (await store.view("contacts")).items[0]!;
+  await store.sync();
+  await store.save("contacts", { id: (await ben()).id, notes: "Plays chess" });
+  computer.pair();
+  await store.sync();
+  for (const work of await store.unsentWork()) await work.takeOver();
+  await store.save("contacts", { id: (await ben()).id, phone: "1" }, { shown: await ben() });
+  await store.sync();
+  expect(server.organizer.items("contacts")).toMatchObject([{ notes: "Plays chess", phone: "1" }]);
+});
+
 test("another server is never offered any of it", async () => {
   const { computer, store } = await office();
   await store.save("contacts", { name: "Ada" });

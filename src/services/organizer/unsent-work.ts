@@ -5,7 +5,9 @@ import { readdirSync } from "node:fs";
 import path from "node:path";
 import type { Account } from "./account";
 import { AccountFile } from "./account-file";
+import { organizerKinds } from "./organizer-cache";
 import type { Vault } from "./patient-vault";
+import { withOwnChanges } from "./settle-changes";
 
 const nameOf = (file: AccountFile) => path.basename(file.path);
 
@@ -36,6 +38,7 @@ export async function takeOverUnsentWork(file: AccountFile, account: Account): P
   await account.mutate((cache) => {
     cache.pending = [...cache.pending, ...pending];
     cache.conflicts = [...cache.conflicts, ...conflicts];
+    for (const kind of organizerKinds) cache[kind] = withOwnChanges(cache, kind, cache[kind]);
     cache.mail.drafts = [...cache.mail.drafts, ...mail.drafts];
     cache.takenOver = [...(cache.takenOver ?? []), nameOf(file)];
   });
