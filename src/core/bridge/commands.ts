@@ -174,6 +174,8 @@ export type OrganizerCommands = {
       value: Partial<OrganizerItem>;
       shown?: OrganizerItem;
       remove?: boolean;
+      /** Of the form. */
+      account?: string | undefined;
     },
     OrganizerItem
   >;

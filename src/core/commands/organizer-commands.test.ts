@@ -65,12 +65,18 @@ test.each([
   expect(draft).not.toHaveBeenCalled();
 });
 
-test("a letter that was begun under another pairing is saved nowhere else", async () => {
+test("what was begun under another pairing is saved nowhere else", async () => {
   const requireContext = ({ key }: { key: string }) => {
     if (key !== "ada") throw new Error("The connected account changed.");
   };
   const { draft, run } = mail({ requireContext });
-  await expect(run("mailDraft", { value: { account: "ben" } })).rejects.toThrow("changed");
+  const item = { id: "", name: "Cem" };
+  const form = { kind: "contacts", shown: item, item, times: {}, place: 0 } as const;
+  const [kind, account] = ["contacts", "ben"] as const;
+  await expect(run("mailDraft", { value: { account } })).rejects.toThrow("changed");
+  await expect(run("organizerSave", { kind, value: item, account })).rejects.toThrow("changed");
+  const keeping = run("organizerKeepForm", { kind, form: { ...form, account } });
+  await expect(keeping).rejects.toThrow("changed");
   expect(draft).not.toHaveBeenCalled();
   await run("mailDraft", { value: { account: "ada" } });
   expect(draft).toHaveBeenCalled();

@@ -8,7 +8,7 @@ import { readRegularFile } from "../files/read-regular-file";
 import type { MailDraftEdit, MailDraftView } from "../model/mail";
 import { isMailId } from "../model/mail-id";
 import { safeName } from "../model/text/safe-name";
-import type { StagedAttachment } from "../services/organizer";
+import type { OrganizerStore, StagedAttachment } from "../services/organizer";
 import { wholeBody } from "../services/whole-body";
 import type { LibraryRequest } from "../services/workspace";
 import { chooseFiles, examineFile } from "./chosen-files";
@@ -26,9 +26,14 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
     services.organizer.previewCalendarDelete(options),
   calendarDeleteConfirm: ({ services }, { token }) =>
     services.organizer.confirmCalendarDelete(token),
-  organizerSave: ({ services }, { kind, value, shown, remove }) =>
-    services.organizer.save(kind, value, { remove: remove === true, shown }),
-  organizerKeepForm: ({ services }, { kind, form }) => services.organizer.keepForm(kind, form),
+  organizerSave({ services }, { kind, value, shown, remove, account }) {
+    requireAccount(services.organizer, account);
+    return services.organizer.save(kind, value, { remove: remove === true, shown });
+  },
+  organizerKeepForm({ services }, { kind, form }) {
+    requireAccount(services.organizer, form?.account);
+    return services.organizer.keepForm(kind, form);
+  },
   organizerKeptForm: ({ services }, { kind }) => services.organizer.keptForm(kind),
   organizerSync: ({ services }) => services.organizer.sync(),
   organizerResolve: ({ services }, { operationId, choice }) =>
@@ -108,6 +113,12 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
   },
 };
 
+/** What was begun under a pairing goes nowhere else. */
+function requireAccount(organizer: OrganizerStore, account: string | undefined): void {
+  const context = organizer.context();
+  organizer.requireContext({ ...context, key: account ?? context.key });
+}
+
 async function askWorkSettings(zezavav: Zezavav, options: LibraryRequest) {
   const account = await zezavav.services.organizer.account();
   return (await account.json("/mail/work-settings", options)) as Record<string, unknown>;
@@ -132,8 +143,8 @@ async function saveDraft(
 ): Promise<MailDraftView> {
   const { attachments, organizer } = zezavav.services;
   if (queue) await organizer.unlock();
+  requireAccount(organizer, value?.account);
   const context = organizer.context();
-  organizer.requireContext({ ...context, key: value?.account ?? context.key });
   const staged = ids.map((id) => attachments.get(id, context));
   const account = await organizer.account({ context });
   const { drafts } = account.cache.mail;

@@ -30,17 +30,20 @@ type TimeName = keyof FormInWork["times"];
 type OrganizerItemFormProps = {
   kind: OrganizerKind;
   value: OrganizerItem;
+  /** The pairing under which it is opened. */
+  account: string | undefined;
   onClose: () => void;
   /** Gets the item with all its fields. A refusal, given or thrown, leaves the form open. */
   onSave: (item: OrganizerItem) => Refusal | Promise<Refusal>;
 };
 
-export function OrganizerItemForm({ kind, value, onClose, onSave }: OrganizerItemFormProps) {
+export function OrganizerItemForm(props: OrganizerItemFormProps) {
+  const { kind, value, account, onClose, onSave } = props;
   const work = useDialogWork();
   const [given] = useState(() => shownTimes(value));
   const [kept] = useState(() => formInWork(kind));
   const [form, setForm] = useState(
-    kept ?? { kind, shown: value, item: value, times: {}, place: 0 },
+    kept ?? { kind, shown: value, item: value, times: {}, place: 0, account },
   );
   const { item } = form;
   const times = { ...given, ...form.times };

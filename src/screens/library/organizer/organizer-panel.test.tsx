@@ -224,7 +224,7 @@ test("a half-written task and a half-written contact wait side by side", async (
 test("a form opens again with which the application ended, until it is saved", async () => {
   const shown = { id: "a", name: "Ada", email: "", notes: "Sings" };
   const item = { ...shown, notes: "Sings in the" };
-  const kept = { kind: "contacts", shown, item, times: {}, place: 0 } as const;
+  const kept = { kind: "contacts", shown, item, times: {}, place: 0, account: "a" } as const;
   const { flush, sent, tamwick } = await panel("contacts", [shown], {}, kept);
   expect([dialog()!.ariaLabel, fieldValue("Notes")]).toEqual(["Edit contact", "Sings in the"]);
   await fill({ Notes: "Sings in the choir" });
@@ -238,7 +238,7 @@ test("a form opens again with which the application ended, until it is saved", a
   await press("Save");
   await flush();
   const value = { id: "a", notes: "Sings in the choir" };
-  expect(sent("organizerSave")).toEqual([{ kind: "contacts", value, shown }]);
+  expect(sent("organizerSave")).toEqual([{ kind: "contacts", value, shown, account: "a" }]);
   expect(sent("organizerKeepForm").at(-1)).toEqual({ kind: "contacts", form: null });
 });
 

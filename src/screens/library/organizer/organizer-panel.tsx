@@ -76,11 +76,12 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
 
   /** Only what was changed travels, so that another computer's edit of other fields stays. */
   async function save(item: OrganizerItem, shown: OrganizerItem) {
-    if (!shown.id) await zezavavRequest("organizerSave", { kind, value: item });
+    const account = formInWork(kind)?.account;
+    if (!shown.id) await zezavavRequest("organizerSave", { kind, value: item, account });
     else {
       const value = changedFields(item, shown);
       if (Object.keys(value).length === 1) return; // the id alone
-      await zezavavRequest("organizerSave", { kind, value, shown });
+      await zezavavRequest("organizerSave", { kind, value, shown, account });
     }
     forgetForm(kind); // if the application ended now, it would open again and be saved twice
     await reload(); // before the form closes, as after a deletion: a new day is another list
@@ -98,7 +99,15 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
       case "edit": {
         const { item } = dialog;
         const saveItem = (edited: OrganizerItem) => save(edited, item);
-        return <OrganizerItemForm kind={kind} value={item} onClose={close} onSave={saveItem} />;
+        return (
+          <OrganizerItemForm
+            kind={kind}
+            value={item}
+            account={view?.account}
+            onClose={close}
+            onSave={saveItem}
+          />
+        );
       }
       case "delete":
         if (kind === "calendar")
