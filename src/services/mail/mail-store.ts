@@ -225,7 +225,9 @@ export class MailStore {
   ): Promise<MailDraftView> {
     const account = await this.#store.account({ context });
     const { isLocal } = account;
-    return draftView(await account.mutate((cache) => storeDraft(cache, value, { queue, isLocal })));
+    const draft = await account.mutate((cache) => storeDraft(cache, value, { queue, isLocal }));
+    if (queue) await this.#store.forgetLocalDraft(draft.id).catch(console.error); // it leaves anyway
+    return draftView(draft);
   }
 
   async setImagePreference(enabled: boolean): Promise<boolean> {

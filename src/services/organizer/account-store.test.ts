@@ -116,6 +116,20 @@ test("an account behind a locked credential store opens when the user asks for i
   expect(await names(office)).toEqual(["At work"]);
 });
 
+test("a letter that was begun before the account was unlocked leaves no draft behind", async () => {
+  const office = await computer();
+  const { connection, folders, store } = office;
+  const { mediaClient } = connection;
+  office.pair(false);
+  const letter = { to: "ada@example.com", subject: "Lunch", body: "At noon?" };
+  const { id } = await store.draft(letter);
+  await store.draft({ subject: "Another one" });
+  Object.assign(connection, { mediaClient, generation: 7 });
+  await store.draft({ ...letter, id }, { queue: true });
+  const local = readFileSync(path.join(folders.workspace, "Organizer", "Local.json"), "utf8");
+  expect([local.includes("Lunch"), local.includes("Another one")]).toEqual([false, true]);
+});
+
 test("who locks his credential store is asked less and less", async () => {
   const office = await computer();
   await office.store.save("contacts", { name: "Ada" });

@@ -114,6 +114,14 @@ export class AccountStore {
     return this.#paired;
   }
 
+  /** A letter that was begun without an account, and leaves from one. */
+  forgetLocalDraft(id: string): Promise<void> {
+    return this.#local.change(({ mail }) => {
+      const others = mail.drafts.filter((draft) => draft.id !== id);
+      if (others.length < mail.drafts.length) mail.drafts = others;
+    });
+  }
+
   libraryRequest(route: string, options: LibraryRequest): Promise<Response> {
     return this.#connection.libraryRequest(route, { ...options, signal: this.#closing.signal });
   }
