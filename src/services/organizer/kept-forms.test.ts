@@ -42,6 +42,15 @@ test("a form waits for its own account, and no other gets it", async () => {
   expect(await store.keptForm("contacts")).toEqual(form);
 });
 
+test("a form that was begun before its account was unlocked doesn't return once it is saved", async () => {
+  const office = computerForTest(await serverForTest(), { isPaired: false });
+  await office.store.keepForm("contacts", form);
+  office.pair();
+  await office.store.keepForm("contacts", null);
+  office.pair(false);
+  expect(await office.store.keptForm("contacts")).toBeNull();
+});
+
 test("nobody is asked for a refused password at each pause of the typing", async () => {
   const office = computerForTest(await serverForTest());
   office.vault.isLocked = true;

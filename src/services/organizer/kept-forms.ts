@@ -28,7 +28,11 @@ export class KeptForms {
   async keep(kind: OrganizerKind, form: FormInWork | null): Promise<void> {
     const account = this.#store.identity();
     const file = this.#fileOf(kind, account);
-    if (!form) return rmSync(file, { force: true });
+    if (!form) {
+      // It may have been begun before its account was unlocked.
+      for (const each of [file, this.#fileOf(kind, "local")]) rmSync(each, { force: true });
+      return;
+    }
     const text = JSON.stringify(form);
     if (account === "local") return atomicFile(file, text);
     if (this.#vault.refusal) throw this.#vault.refusal; // nobody wants to be asked at each pause
