@@ -157,7 +157,12 @@ async function bringSidesTogether(
   sides: BothSides,
   here: LocalFolders,
 ): Promise<SyncIssue[]> {
-  await assertHasGoneOn(cycle, sides);
+  const { files, former } = cycle.memory;
+  if (await hasGoneBack(cycle, files, sides))
+    throw new Error(
+      "Your server has come back from an earlier backup. Local files are preserved. Pair this computer again, and both sides are compared anew.",
+    );
+  if (await hasGoneBack(cycle, former, sides)) former.clear();
   await settleSent(cycle, sides);
   await noteMovesOutside(cycle, sides);
   await noteTrashedFolders(cycle, sides, here);
@@ -200,23 +205,30 @@ function isOtherSize({ size }: LocalEntry, remote: ServerFileRow): boolean {
   return remote.size !== undefined && remote.size !== size;
 }
 
-/** Only a server that has come back from a backup has earlier revisions than before. */
-async function assertHasGoneOn(
+/**
+ * Only a server that has come back from a backup has earlier revisions than `before`. That stays known,
+ * however far it goes on from there.
+ */
+async function hasGoneBack(
   { memory, assertOpen }: RunningCycle,
+  before: Map<string, FileBase>,
   { local, remote }: BothSides,
-): Promise<void> {
+): Promise<boolean> {
   const find = finder({ remote });
   const turn = takeTurns(assertOpen, 100);
-  for (const [path, { id, revision, hash }] of memory.files) {
+  for (const [path, base] of before) {
     await turn();
+    const { id, revision, hash } = base;
+    if (revision === Number.MAX_SAFE_INTEGER) return true;
     const row = find(id, path);
     const here = local.get(path);
     const isOther = row?.revision === revision && here?.hash === hash && isOtherSize(here, row);
-    if (isOther || (row && row.revision < revision))
-      throw new Error(
-        "Your server has come back from an earlier backup. Local files are preserved. Pair this computer again, and both sides are compared anew.",
-      );
+    if (!isOther && !(row && row.revision < revision)) continue;
+    before.set(path, { ...base, revision: Number.MAX_SAFE_INTEGER });
+    memory.save({ mustLast: true });
+    return true;
   }
+  return false;
 }
 
 /** Many files at once that nobody trashed, and that stand nowhere else: perhaps a drive is missing. */
@@ -337,10 +349,7 @@ async function decide(cycle: RunningCycle, path: string, { local, remote }: Side
     if (isChanged) return receive(cycle, remote);
     return removeThere(cycle, remote);
   }
-  const known = base ?? memory.former.get(path);
-  // Since an earlier pairing, the server may have come back from a backup: then ours is no old text.
-  const isOlderThere = known?.id === remote.id && remote.revision < known.revision;
-  const agreed = isOlderThere ? undefined : known?.hash;
+  const agreed = (base ?? memory.former.get(path))?.hash;
   if (isChanged) return receive(cycle, remote, { agreed });
   if (local.hash !== base.hash) memory.agree(path, await send(cycle, path, local, remote));
 }

@@ -733,8 +733,11 @@ test("a server that returns from a backup pauses sync, and takes nothing newer a
   for (const name of ["a.txt", "new.txt"]) computer.write(name, "today");
   await computer.sync();
   restore();
-  for (let cycle = 0; cycle < 2; cycle += 1)
+  for (let cycle = 0; cycle < 2; cycle += 1) {
     await expect(computer.sync()).rejects.toThrow("Your server has come back from an earlier");
+    for (const text of ["a colleague’s", "his next"]) server.files.save(`${folder}/a.txt`, text);
+    await computer.restart();
+  }
   expect(computer.contents()).toEqual({
     "a.txt": "today",
     "b.txt": "yesterday",
