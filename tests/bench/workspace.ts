@@ -90,7 +90,7 @@ function actionsIn(folder: string, move?: MoveEntry) {
   const remember: Remember = Object.assign(() => {}, {
     stateKey: `sync-${"0".repeat(24)}.json`,
     assertFollows: () => {},
-    copyRules: () => {},
+    copyRules: () => () => {},
     moveRules: () => {},
   });
   const actions = new WorkspaceActions(store, {

@@ -162,7 +162,7 @@ async function playSeries(disk: string, seed: number) {
 const noSync = Object.assign(() => {}, {
   stateKey: null,
   assertFollows: () => {},
-  copyRules: () => {},
+  copyRules: () => () => {},
   moveRules: () => {},
 });
 

@@ -100,7 +100,7 @@ function connected({ needsRecovery }: { needsRecovery: boolean }) {
         Object.assign(() => {}, {
           stateKey: null,
           assertFollows: () => {},
-          copyRules: () => {},
+          copyRules: () => () => {},
           moveRules: () => {},
         }),
       ),

@@ -38,9 +38,10 @@ export type Remember = {
   assertFollows(change: LocalSyncChange): void;
   /**
    * Run before something is renamed or moved: its sync rules hold at its new place, too. So sync never
-   * meets it there without them, though the disk may be full before the action ends.
+   * meets it there without them, though the disk may be full before the action ends. Gives what ends
+   * them there again, for when it stays where it is.
    */
-  copyRules(source: string, destination: string): void;
+  copyRules(source: string, destination: string): () => void;
   /** Run once it is there: they end at its earlier place. */
   moveRules(source: string, destination: string): void;
 };

@@ -285,7 +285,11 @@ test("a sync rule follows what is renamed in the window, and stands as it was se
   const manager = await paired();
   await manager.configure({ ...manager.settings, selections: [usual, rule("Home/Private")] });
   // The disk may be full before the move is noted.
-  await manager.withWorkspaceMutation((_, remember) => remember.copyRules("Home", "House"));
+  const copyRules = () =>
+    manager.withWorkspaceMutation(async (_, remember) => remember.copyRules("Home", "House"));
+  (await copyRules())();
+  expect(open().settings.selections).toEqual([usual, rule("Home/Private")]);
+  await copyRules();
   const isPrivate = (path: string) => modeFor(path, open().settings.selections) === "off";
   expect(["Home/Private", "House/Private"].every(isPrivate)).toBe(true);
   await manager.withWorkspaceMutation((_, remember) => remember.moveRules("Home", "House"));

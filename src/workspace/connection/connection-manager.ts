@@ -506,8 +506,13 @@ export class ConnectionManager implements ConnectionService {
         client?.assertFollows(change, this.#settingsWith(rules).selections);
       },
       copyRules: (source: string, destination: string) => {
-        const rules = rulesDuringMove(this.settings.selections, source, destination);
+        const { selections } = this.settings;
+        const rules = rulesDuringMove(selections, source, destination);
         if (rules.length <= mostRules) this.#keepRules(rules); // or they only follow
+        const copied = this.settings;
+        return () => {
+          if (this.settings === copied) this.#keepRules(selections);
+        };
       },
       moveRules: (source: string, destination: string) =>
         this.#keepRules(rulesAfterMove(this.settings.selections, source, destination)),

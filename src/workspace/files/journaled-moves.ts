@@ -61,8 +61,9 @@ export class JournaledMoves {
     const isTrashed = kind === "trash";
     const result = { path: isTrashed ? null : destination, trashed: isTrashed, id };
     await this.journal.begin(record);
+    let endCopiedRules: (() => void) | undefined;
     try {
-      if (kind === "move") remember?.copyRules(source, destination);
+      if (kind === "move") endCopiedRules = remember?.copyRules(source, destination);
       if (isTrashed) {
         mkdirSync(path.dirname(ends[1]!), { mode: 0o700 });
         syncFolder(workspace);
@@ -87,7 +88,9 @@ export class JournaledMoves {
       if (code === "WORKSPACE_MOVE_CHANGED")
         await this.journal.write({ ...record, state: "moved" });
       // A helper that ended too early to tell may have done its work all the same.
-      if ((await this.settle(id, remember)) === "done") return result;
+      const outcome = await this.settle(id, remember);
+      if (outcome === "done") return result;
+      if (outcome === "undone") endCopiedRules?.();
       throw error;
     }
     const moved: WorkspaceOperation = { ...record, state: "moved" };

@@ -190,7 +190,7 @@ test("sync hears of each change once, and only under its own pairing", async () 
     () => {
       throw new Error("killed");
     },
-    { stateKey, assertFollows: () => {}, copyRules: () => {}, moveRules: () => {} },
+    { stateKey, assertFollows: () => {}, copyRules: () => () => {}, moveRules: () => {} },
   );
   await expect(
     start({ move: moveInProcess, remember: dying }).perform("trash", "d.txt"),

@@ -69,6 +69,17 @@ test("the only synced folder is renamed, and the server follows", async () => {
   expect(one.contents()).toEqual({ Work: null, "Work/a.txt": "shared" });
 });
 
+test("a name that the only synced folder didn’t get stays free for what is private", async () => {
+  const { server, one } = await withProjectsAlone();
+  one.meanwhile = () => {
+    throw new Error("Another program uses this folder.");
+  };
+  await expect(one.move("Projects", "Diary")).rejects.toThrow("Another program");
+  one.write("Diary/b.txt", "private");
+  await one.sync();
+  expect(server.files.files()).toMatchObject([{ path: "Tamwick Zezavav/Projects/a.txt" }]);
+});
+
 test("the only synced folder is renamed once more before the server has answered", async () => {
   const { server, one } = await withProjectsAlone();
   await one.move("Projects", "Work");

@@ -71,7 +71,7 @@ export function noted(stateKey: string | null = null) {
   const remember: Remember = Object.assign(note, {
     stateKey,
     assertFollows: () => {},
-    copyRules: () => {},
+    copyRules: () => () => {},
     moveRules: () => {},
   });
   return { changes, remember };

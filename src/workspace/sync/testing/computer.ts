@@ -326,7 +326,9 @@ export class Computer {
         if (isPaired) client.assertFollows(change, rules);
       },
       copyRules: (source: string, destination: string) => {
-        this.rules = rulesDuringMove(this.rules, source, destination);
+        const { rules } = this;
+        this.rules = rulesDuringMove(rules, source, destination);
+        return () => void (this.rules = rules);
       },
       moveRules: (source: string, destination: string) => {
         this.rules = rulesAfterMove(this.rules, source, destination);
