@@ -1,12 +1,10 @@
 // Paths of the file actions. Trashed files and files under way lie in private
 // folders of the workspace that `safePath` refuses: only operations that name
-// such a payload themselves get to it. Entries that other programs have given names which
-// `safePath` refuses can be taken away from their places, so that users can settle them.
+// such a payload themselves get to it.
 
 import path from "node:path";
-import { isWellFormed } from "../model/text/unicode";
-import { isReservedName, isWorkspacePath } from "../model/workspace-path";
-import { assertNoLink, passesLink, realRoot, safePath } from "./safe-path";
+import { isWorkspacePath } from "../model/workspace-path";
+import { passesLink, safePath } from "./safe-path";
 
 const privateFolder = /^\.tamwick-fileop-[0-9a-f-]{36}$/;
 
@@ -16,31 +14,8 @@ export function operationPath(
   relative: string,
   privatePayloads: readonly string[] = [],
 ): string {
-  if (isInPayload(relative, privatePayloads)) return privatePayloadPath(root, relative);
-  return isMisnamed(relative) ? misnamedPath(root, relative) : safePath(root, relative);
-}
-
-/**
- * Whether only its name, or that of a folder around it, keeps an entry out of the workspace.
- * On Windows such names would mean something else, and no entry has them.
- */
-export function isMisnamed(relative: string): boolean {
-  return (
-    process.platform !== "win32" &&
-    isWellFormed(relative) &&
-    relative.split("/").every(isOrdinaryName) &&
-    !isWorkspacePath(relative)
-  );
-}
-
-function isOrdinaryName(name: string): boolean {
-  return !["", ".", ".."].includes(name) && !name.includes("\0") && !isReservedName(name);
-}
-
-function misnamedPath(root: string, relative: string): string {
-  const folder = realRoot(root);
-  assertNoLink(folder, relative);
-  return path.join(folder, relative);
+  const isPrivate = isInPayload(relative, privatePayloads);
+  return isPrivate ? privatePayloadPath(root, relative) : safePath(root, relative);
 }
 
 /** Whether `operationPath` would take it as a place to go to, as far as names can tell. */

@@ -12,27 +12,17 @@ import { entryAt } from "./entry-at";
 
 export function safePath(root: string, relative: string): string {
   if (!isWellFormed(relative)) throw new Error("Unsafe or unsupported file name: invalid Unicode.");
-  const folder = realRoot(root);
+  const folder = path.resolve(root);
+  if (!lstatSync(folder).isDirectory() || realpathSync.native(folder) !== folder)
+    throw new Error("Sync folder is unavailable or changed");
   if (!isWorkspacePath(relative)) throw new Error(`Unsafe or unsupported file name: ${relative}`);
 
   const full = path.join(folder, relative);
   if (!full.startsWith(folder.endsWith(path.sep) ? folder : folder + path.sep))
     throw new Error("Path escaped sync folder");
-  assertNoLink(folder, relative);
-  return full;
-}
-
-/** The absolute path of the workspace folder itself. */
-export function realRoot(root: string): string {
-  const folder = path.resolve(root);
-  if (!lstatSync(folder).isDirectory() || realpathSync.native(folder) !== folder)
-    throw new Error("Sync folder is unavailable or changed");
-  return folder;
-}
-
-export function assertNoLink(root: string, relative: string): void {
-  if (passesLink(root, path.join(root, relative)))
+  if (passesLink(folder, full))
     throw new Error(`Sync does not follow links or junctions: ${relative}`);
+  return full;
 }
 
 /** Whether anything on the way down from the root, the end included, is a link. */

@@ -23,7 +23,6 @@ export type WorkspaceEntry = {
   path: string | null;
   directory: boolean;
   size: number;
-  /** Otherwise it can at most be renamed, moved and trashed. */
   supported: boolean;
   reason: string;
   /** Proves to a later action that the entry is still the one listed. */
@@ -42,8 +41,7 @@ export type WorkspaceListing = {
 };
 
 export type WorkspaceActionRequest = {
-  /** To forget an item of the Trash is for those whose files are gone. */
-  kind: "rename" | "move" | "trash" | "restore" | "forget" | "copy" | "mkdir";
+  kind: "rename" | "move" | "trash" | "restore" | "copy" | "mkdir";
   source?: string;
   selection?: string | null;
   folder?: string;
@@ -63,13 +61,11 @@ export type TrashEntry = {
   /** Milliseconds since 1970. */
   created: number;
   incomplete: boolean;
-  /** Another program has taken its files away. */
-  isGone: boolean;
 };
 
 export type TrashList = {
   /** Newest first. */
   items: TrashEntry[];
-  /** What interrupted actions were about that the system doesn't let end now. */
+  /** The ids of interrupted actions that need attention. */
   issues: string[];
 };

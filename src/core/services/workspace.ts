@@ -130,6 +130,6 @@ export interface WorkspaceActions extends RemoteAdoptions {
   needsRecovery(stateKey: string | null): boolean | Promise<boolean>;
   /** Finishes or cancels interrupted operations. Answers the ids of those that need attention. */
   recover(remember: Remember): Promise<string[]>;
-  /** An item whose payload is missing is named among the issues, and hides no other. */
+  /** An item whose files another program has taken away is left out. */
   trash(): TrashList | Promise<TrashList>;
 }

@@ -21,6 +21,7 @@ test("entries come as people read them, and each says what can be done with it",
     "éclair",
     "con.txt",
     "documents.txt",
+    "~$file2.docx",
     ".tamwick-note",
     "Zezavav.ini",
     Buffer.from("bad\xff", "latin1"),
@@ -33,6 +34,7 @@ test("entries come as people read them, and each says what can be done with it",
   expect(new Set(items.map(({ id }) => id)).size).toBe(total);
   expect(items.map(({ name, reason }) => (reason ? `${name}: ${reason}` : name))).toEqual([
     "Photos",
+    "~$file2.docx",
     "con.txt: Unsafe or unsupported file name: con.txt",
     "documents.txt",
     "éclair",
@@ -44,8 +46,8 @@ test("entries come as people read them, and each says what can be done with it",
     "Unrepresentable filename: This filename cannot be represented safely.",
   ]);
   expect(items[0]).toMatchObject({ path: "Photos", directory: true, managed: true, size: 0 });
-  expect(items[1]).toMatchObject({ path: "con.txt", supported: false }); // it can be renamed
-  expect(items[2]).toMatchObject({ path: "documents.txt", managed: false, size: 5 });
+  expect(items[2]).toMatchObject({ path: null, supported: false, selection: null });
+  expect(items[3]).toMatchObject({ path: "documents.txt", managed: false, size: 5 });
   const [below] = files.list({ path: "Photos" }).items;
   expect(below).toMatchObject({ path: "Photos/Music", managed: false });
 });

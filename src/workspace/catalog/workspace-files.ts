@@ -8,7 +8,6 @@
 import { lstatSync, readdirSync, realpathSync, type BigIntStats } from "node:fs";
 import path from "node:path";
 import { explainedRead } from "../../core/files/explained";
-import { isMisnamed, operationPath } from "../../core/files/operation-path";
 import { safePath } from "../../core/files/safe-path";
 import { sha256 } from "../../core/files/sha256";
 import { isWellFormed } from "../../core/model/text/unicode";
@@ -17,7 +16,7 @@ import type {
   WorkspaceListing,
   WorkspaceListRequest,
 } from "../../core/model/workspace-files";
-import { isLibraryFolder, isLockFile, isReservedName } from "../../core/model/workspace-path";
+import { isLibraryFolder, isReservedName } from "../../core/model/workspace-path";
 import { entryIdentity, workspaceSelection } from "../entry-identity";
 
 const mostEntries = 200_000;
@@ -107,7 +106,7 @@ export class WorkspaceFiles {
 
     const rows = names
       .map((raw, index) => ({ raw, name: decodedName(raw), type: types[index] as Row["type"] }))
-      .filter(({ name }) => name === undefined || !(isReservedName(name) || isLockFile(name)))
+      .filter(({ name }) => name === undefined || !isReservedName(name))
       .sort(inListingOrder);
     const namespace = { rows, snapshot: digest(rows) };
     this.#latest = { names, types, namespace };
@@ -121,19 +120,18 @@ export class WorkspaceFiles {
       if (type === "l") throw new Error("Links and junctions are not followed.");
       if (row.name === undefined) throw new Error("This filename cannot be represented safely.");
       const relative = folder ? `${folder}/${name}` : name;
-      const status = lstatSync(operationPath(this.#workspace, relative), { bigint: true });
+      const status = lstatSync(safePath(this.#workspace, relative), { bigint: true });
       const isAsListed = common.directory ? status.isDirectory() : status.isFile();
       if (!isAsListed) throw new Error("This entry changed or is not a regular file or folder.");
       const size = common.directory ? 0 : Number(status.size);
       if (!Number.isSafeInteger(size))
         throw new Error("This file size cannot be represented safely.");
-      const supported = !isMisnamed(relative);
       return {
         ...common,
         path: relative,
         size,
-        supported,
-        reason: supported ? "" : `Unsafe or unsupported file name: ${relative}`,
+        supported: true,
+        reason: "",
         selection: workspaceSelection(status),
         managed: common.directory && isLibraryFolder(relative),
       };

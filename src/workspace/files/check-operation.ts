@@ -3,7 +3,7 @@
 // to one, each step sees for itself: an item of the Trash must not stop all other actions
 // because the folder that it came from is a link by now.
 
-import { isMisnamed, isOperationPath } from "../../core/files/operation-path";
+import { isOperationPath } from "../../core/files/operation-path";
 import { isWorkspaceName, isWorkspacePath, longestPath } from "../../core/model/workspace-path";
 import type { LocalSyncChange } from "../../core/services/workspace";
 import { isId } from "../../core/store/version-history";
@@ -52,7 +52,7 @@ export async function checkOperation(
     Array.isArray(privatePayloads) &&
     privatePayloads.length <= 2 &&
     privatePayloads.every((payload) => isOperationPath(payload, [payload])) &&
-    (isOperationPath(record.source, privatePayloads) || isMisnamed(record.source)) &&
+    isOperationPath(record.source, privatePayloads) &&
     isOperationPath(record.destination, privatePayloads) &&
     [record.capture, record.recovery].every(
       (place) => place === undefined || isOperationPath(place, [place]),

@@ -34,14 +34,9 @@ type WalkOptions = {
   /** The workspace paths of the top entry, now and after the action: all below must fit both. */
   paths: readonly string[];
   check: Check;
-  /** Only the place of the top entry changes, and what is below may have any name. */
-  takesAnyName?: boolean;
 };
 
-export async function walkTree(
-  top: string,
-  { paths, check, takesAnyName = false }: WalkOptions,
-): Promise<EntryTree> {
+export async function walkTree(top: string, { paths, check }: WalkOptions): Promise<EntryTree> {
   const tree: EntryTree = { top, entries: [], size: 0, saves: [] };
   const shown = paths.toSorted((one, other) => other.length - one.length)[0]!;
   const turn = takeTurns(check);
@@ -65,8 +60,7 @@ export async function walkTree(
       const path = `${below}/${name}`;
       if (name.startsWith(".tamwick-save-")) tree.saves.push(path);
       if (isReservedName(name)) continue;
-      const isFit = takesAnyName || isWorkspaceName(name);
-      if (!isFit || shown.length + path.length > longestPath)
+      if (!isWorkspaceName(name) || shown.length + path.length > longestPath)
         throw new Error(`Unsafe or unsupported file name: ${shown}${path}`);
       await visit(path, level + 1);
     }

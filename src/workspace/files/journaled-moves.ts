@@ -24,7 +24,7 @@ import {
 } from "./history-relocation";
 import { closedSelection, type OpenFiles } from "./open-files";
 import { OperationJournal, type JournalEntry, type JournalPlaces } from "./operation-journal";
-import { fittingPath, isUnderWay, payloadOf, type WorkspaceOperation } from "./workspace-operation";
+import { isUnderWay, payloadOf, type WorkspaceOperation } from "./workspace-operation";
 
 /** How an action ended: it has happened, or everything is as it was. */
 type Outcome = "done" | "undone";
@@ -185,7 +185,7 @@ export class JournaledMoves {
       quietly(() => rmdirSync(container));
       throw new Error(`“${source}” is still held in ${held}.`);
     }
-    await this.#keepInTrash(id, fittingPath(source));
+    await this.#keepInTrash(id, left.original ?? source);
     this.#removeEmptyFolders(record);
     return "undone";
   }

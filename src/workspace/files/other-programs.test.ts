@@ -2,7 +2,6 @@
 // the next action works, the journal is empty, and no file is hidden from its user.
 
 import {
-  existsSync,
   mkdirSync,
   readFileSync,
   readdirSync,
@@ -192,25 +191,4 @@ test("what earlier versions of the application have left unsettled, or a disk ha
   expect(issues).toEqual([]);
   await next.perform("restore", undefined, { trashId: items[0]!.id, name: "found.txt" });
   expect(readFileSync(at("found.txt"), "utf8")).toBe("kept");
-});
-
-test("an item of the Trash whose files are gone can leave the list, and no other", async () => {
-  const { at, save, start } = workFolder();
-  await save("a.txt", "a");
-  await save("b.txt", "b");
-  const { actions, perform } = start({ move: moveInProcess });
-  const { id: gone } = await perform("trash", "a.txt");
-  const { id: kept } = await perform("trash", "b.txt");
-  rmSync(at(`.tamwick-fileop-${gone}`), { recursive: true });
-  const shown = (await actions.trash()).items.map(({ id, isGone }) => [id, isGone]);
-  expect(new Map(shown as [string, boolean][])).toEqual(
-    new Map([
-      [gone, true],
-      [kept, false],
-    ]),
-  );
-  await perform("forget", undefined, { trashId: gone });
-  await expect(perform("forget", undefined, { trashId: kept })).rejects.toThrow("still there");
-  expect((await actions.trash()).items.map(({ id }) => id)).toEqual([kept]);
-  expect(existsSync(at(`.tamwick-fileop-${kept}/payload`))).toBe(true);
 });

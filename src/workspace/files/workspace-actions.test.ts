@@ -119,32 +119,6 @@ test.each<Refusal>([
   expect(readdirSync(files.workspace).filter((name) => name.startsWith("."))).toEqual([]);
 });
 
-test("what another program has named as nobody here may is renamed, moved and trashed", async () => {
-  const { save, start, visible } = filesIn("con.txt", "dot.", "Q1?/Deep|/c.txt");
-  await save("a:b.txt", "earlier", "now");
-  const { remember, changes } = noted(stateKey);
-  const { store, perform, actions } = start({ remember });
-  await expect(perform("copy", "con.txt", { name: "c.txt" })).rejects.toThrow("unsupported file");
-  await perform("rename", "con.txt", { name: "console.txt" });
-  // Its helper does the work and falls silent, so that the journal has to tell of it.
-  const silent = start({
-    move: async (...move) => {
-      await moveInProcess(...move);
-      throw new Error("No answer.");
-    },
-  });
-  await silent.perform("move", "a:b.txt", { folder: "Documents", name: "ab.txt" });
-  await perform("rename", "Q1?", { name: "Q1" });
-  await perform("rename", "Q1/Deep|", { name: "Deep" });
-  await perform("trash", "dot.");
-  const [item] = (await actions.trash()).items;
-  await perform("restore", undefined, { trashId: item!.id });
-  const shown = ["Documents/ab.txt", "Q1", "Q1/Deep", "Q1/Deep/c.txt", "console.txt", "dot"];
-  expect(visible()).toEqual([...shown, "Documents", "Spreadsheets", "Tasks"].sort());
-  expect(keptTexts(store)).toContain("now < earlier");
-  expect(changes.map(({ kind }) => kind)).toEqual(["restore"]);
-});
-
 test("paths that would grow too long for any other action are refused", async () => {
   const folders = Array.from({ length: 4 }, () => "f".repeat(195)).join("/");
   const { at, start } = filesIn(`Deep/${folders}/a.txt`, `${"g".repeat(150)}/b.txt`);
@@ -243,7 +217,7 @@ test("the Trash stops no action, however full it is, and whatever is missing in 
   expect(await actions.needsRecovery(null)).toBe(false);
   await perform("trash", "c.txt");
   const { items, issues } = await actions.trash();
-  expect(items.filter(({ isGone }) => !isGone)).toHaveLength(2);
+  expect(items).toHaveLength(2);
   expect(issues).toEqual([]);
 });
 

@@ -8,7 +8,7 @@ import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { explained } from "../../core/files/explained";
 import { assertMayChange } from "../../core/files/may-change";
-import { isMisnamed, operationPath } from "../../core/files/operation-path";
+import { operationPath } from "../../core/files/operation-path";
 import { makeOwnFolder } from "../../core/files/open-folder";
 import { quietly } from "../../core/files/quietly";
 import { safePath } from "../../core/files/safe-path";
@@ -36,7 +36,7 @@ import { freePlace } from "./free-place";
 import { JournaledMoves, type Documents } from "./journaled-moves";
 import { closedSelection } from "./open-files";
 import { RemoteChanges } from "./remote-changes";
-import { fittingPath, isUnderWay, payloadOf, type WorkspaceOperation } from "./workspace-operation";
+import { isUnderWay, payloadOf, type WorkspaceOperation } from "./workspace-operation";
 
 type ActionOptions = {
   /** Runs one action at a time, and none while sync works on the files. */
@@ -58,7 +58,7 @@ type Building = Pick<WorkspaceOperation, "destination" | "directory"> & {
   make: (place: string, onBegin: () => Promise<void>) => Promise<void>;
 };
 
-const kinds = new Set(["rename", "move", "trash", "restore", "forget", "copy", "mkdir"]);
+const kinds = new Set(["rename", "move", "trash", "restore", "copy", "mkdir"]);
 
 export class WorkspaceActions implements WorkspaceActionsService {
   readonly #documents: Documents;
@@ -106,16 +106,15 @@ export class WorkspaceActions implements WorkspaceActionsService {
     const items: TrashEntry[] = [];
     const issues = [...damaged, ...unreadable];
     for (const { operation } of entries) {
-      const { id, kind, state, source, original, destination, directory, created } = operation;
+      const { id, kind, state, original, destination, directory, created } = operation;
       const incomplete = state === "incomplete";
-      const isGone = !entryAt(path.join(this.#documents.workspace, payloadIn(operation)));
-      // On a full disk, what has just gone into the Trash can't be noted any more.
-      const isUnnoted = kind === "trash" && isUnderWay(operation) && !isGone;
-      if (state === "trashed" || incomplete || isUnnoted) {
+      // Another program may have taken the files of an item away.
+      const isThere = entryAt(path.join(this.#documents.workspace, payloadIn(operation)));
+      if ((kind === "trash" || incomplete) && isThere) {
         const place = original ?? destination;
         const name = path.posix.basename(place);
-        items.push({ id, name, original: place, directory, created, incomplete, isGone });
-      } else if (isUnderWay(operation)) issues.push(original ?? source);
+        items.push({ id, name, original: place, directory, created, incomplete });
+      } else if (isUnderWay(operation)) issues.push(id);
     }
     return { items: items.sort((one, other) => other.created - one.created), issues };
   }
@@ -160,7 +159,6 @@ export class WorkspaceActions implements WorkspaceActionsService {
     await this.#moves.recover(remember);
     const context = { id: crypto.randomUUID(), check, remember };
     const { kind } = request;
-    if (kind === "forget") return this.#forget(request);
     if (kind === "mkdir") return this.#createFolder(request, context);
     if (kind === "restore") return this.#restore(request, context);
     const source = this.#selectedSource(request);
@@ -169,7 +167,7 @@ export class WorkspaceActions implements WorkspaceActionsService {
       throw new Error("Keep the Tamwick library folders in place. Manage their contents instead.");
     if (kind === "trash") {
       const destination = payloadOf(context.id);
-      const move = { kind, source, destination, original: fittingPath(source) } as const;
+      const move = { kind, source, destination, original: source } as const;
       return this.#moveEntry({ ...move, privatePayloads: [destination] }, context);
     }
     const { folder = "", name = path.posix.basename(source) } = request;
@@ -181,10 +179,8 @@ export class WorkspaceActions implements WorkspaceActionsService {
   }
 
   /** What the window listed, if it is still as it was. */
-  #selectedSource({ kind, source, selection }: WorkspaceActionRequest): string {
-    const { workspace } = this.#documents;
-    const place = kind === "copy" ? safePath : operationPath;
-    const status = selectedEntry(place(workspace, source!));
+  #selectedSource({ source, selection }: WorkspaceActionRequest): string {
+    const status = selectedEntry(safePath(this.#documents.workspace, source!));
     if (workspaceSelection(status) !== selection)
       throw new Error("The selected file changed. Refresh local files before retrying.");
     return source!;
@@ -193,16 +189,6 @@ export class WorkspaceActions implements WorkspaceActionsService {
   #isLibrary(source: string): boolean {
     const place = path.join(this.#documents.workspace, source);
     return isLibraryFolder(source) && entryAt(place)?.isDirectory() === true;
-  }
-
-  /** Takes an item out of the list of the Trash whose files another program has taken away. */
-  async #forget({ trashId = "" }: WorkspaceActionRequest): Promise<WorkspaceActionResult> {
-    const { journal } = this.#moves;
-    const trashed = await this.#trashed(trashId);
-    if (entryAt(path.join(this.#documents.workspace, payloadIn(trashed))))
-      throw new Error("The files of this Trash item are still there. Restore it instead.");
-    journal.putAside(trashId);
-    return { path: null, trashed: false, id: trashId };
   }
 
   async #trashed(id: string): Promise<WorkspaceOperation> {
@@ -256,11 +242,8 @@ export class WorkspaceActions implements WorkspaceActionsService {
     if (status.isDirectory()) assertMayChange(ends[0]!);
 
     // In the Trash, paths may be longer than elsewhere.
-    const wasMisnamed = isMisnamed(source);
-    const places = wasMisnamed ? [destination] : [original, destination];
-    const paths = kind === "trash" ? [original] : places;
-    const takesAnyName = wasMisnamed && kind === "move";
-    const tree = await walkTree(ends[0]!, { paths, check, takesAnyName });
+    const paths = kind === "trash" ? [original] : [original, destination];
+    const tree = await walkTree(ends[0]!, { paths, check });
     if (tree.entries[0]!.stamp !== entryStamp(status))
       throw new Error("The selected file changed. Refresh local files before retrying.");
 
@@ -271,7 +254,7 @@ export class WorkspaceActions implements WorkspaceActionsService {
       destination: kind === "trash" ? null : destination,
       files: filesOf(tree, original),
     };
-    const stateKey = wasMisnamed ? undefined : remember?.stateKey;
+    const stateKey = remember?.stateKey;
     const record: WorkspaceOperation = {
       version: 1,
       id,
@@ -282,8 +265,7 @@ export class WorkspaceActions implements WorkspaceActionsService {
       created: Date.now(),
       ...(stateKey && { syncStateKey: syncStateKey ?? stateKey, syncChange }),
     };
-    // The server has never seen what no other computer could hold.
-    if (!wasMisnamed) remember?.assertFollows(syncChange);
+    remember?.assertFollows(syncChange);
     return this.#moves.commit(record, tree, check, remember);
   }
 

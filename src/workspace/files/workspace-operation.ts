@@ -2,7 +2,6 @@
 // the workspace changes and again at each step, so that after a crash it tells what
 // was about to happen and how far it came.
 
-import { fittingWorkspaceName, isWorkspacePath } from "../../core/model/workspace-path";
 import type { LocalSyncChange } from "../../core/services/workspace";
 import type { VersionRecord } from "../../core/store/version-history";
 
@@ -94,10 +93,4 @@ export type HistoryRelocation = {
 /** Where an operation keeps an entry that is hidden from its user: in the Trash, or being made. */
 export function payloadOf(id: string): string {
   return `.tamwick-fileop-${id}/payload`;
-}
-
-/** From where the Trash gives an entry back. */
-export function fittingPath(source: string): string {
-  const names = source.split("/").map(fittingWorkspaceName);
-  return [source, names.join("/"), names.at(-1)!].find(isWorkspacePath)!;
 }

@@ -3,7 +3,7 @@
 import { useEffect, useState } from "react";
 import { inWrittenOrder } from "../../../core/model/text/strangers-text";
 import type { TrashEntry, WorkspaceEntry } from "../../../core/model/workspace-files";
-import { decoratedWorkspaceName, fittingWorkspaceName } from "../../../core/model/workspace-path";
+import { decoratedWorkspaceName } from "../../../core/model/workspace-path";
 import { FormDialog } from "../../editors/dialogs/form-dialog";
 import { TextField } from "../../editors/dialogs/form-fields";
 import { zezavavRequest } from "../../zezavav-request";
@@ -111,6 +111,5 @@ function proposedName({ kind, row, trashed, version }: ChosenAction): string {
     return decoratedWorkspaceName(trashed.name, " (incomplete copy)", trashed.directory);
   const copied = version ? " - recovered version" : " - copy";
   if (row && kind === "copy") return decoratedWorkspaceName(row.name, copied, row.directory);
-  if (row && !row.supported) return fittingWorkspaceName(row.name);
   return trashed?.name ?? row?.name ?? "";
 }

@@ -2,7 +2,7 @@
 
 import type { WorkspaceActionRequest } from "../../../core/model/workspace-files";
 
-export type FileAction = Exclude<WorkspaceActionRequest["kind"], "forget">;
+export type FileAction = WorkspaceActionRequest["kind"];
 
 export const fileActions: Record<FileAction, { title: string; done: string }> = {
   mkdir: { title: "New folder", done: "Folder created." },

@@ -27,7 +27,7 @@ export function FileMenu({ row, onChoose, onVersions, onClose }: FileMenuProps) 
             key={kind}
             type="button"
             className="quiet"
-            disabled={kind === "copy" ? !row.supported : row.managed}
+            disabled={kind !== "copy" && row.managed}
             onClick={() => onChoose(kind)}
           >
             <Icon size={18} aria-hidden="true" />
@@ -35,7 +35,7 @@ export function FileMenu({ row, onChoose, onVersions, onClose }: FileMenuProps) 
           </button>
         ))}
         {!row.directory && (
-          <button type="button" className="quiet" disabled={!row.supported} onClick={onVersions}>
+          <button type="button" className="quiet" onClick={onVersions}>
             <History size={18} aria-hidden="true" />
             Earlier versions
           </button>

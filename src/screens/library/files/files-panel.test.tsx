@@ -178,13 +178,10 @@ test("the Trash opens while it works, names what needs attention, and gives item
     directory: false,
     created: 1,
   };
-  const items = [
-    { id: "1", ...entry, incomplete: true, isGone: false },
-    { id: "2", ...entry, incomplete: false, isGone: true },
-  ];
+  const items = [{ id: "1", ...entry, incomplete: true }];
   tamwick.answer({
     workspaceTrash: () =>
-      new Promise((resolve) => (answer = () => resolve({ items, issues: ["Plans"] }))),
+      new Promise((resolve) => (answer = () => resolve({ items, issues: ["id 7", "id 8"] }))),
   });
   await press("Trash");
   expect(button("Close Tamwick Trash").disabled).toBe(true);
@@ -192,11 +189,8 @@ test("the Trash opens while it works, names what needs attention, and gives item
   expect(dialog()!.textContent).not.toContain("Tamwick Trash is empty.");
   await act(async () => answer());
   expect(alertText()).toBe(
-    "An interrupted action isn’t finished yet: “Plans”. Your files are preserved, and each further action tries again.",
+    "An interrupted operation needs attention. Your files are preserved. Reference: id 7, id 8",
   );
-  await press("Remove from list");
-  expect(asked("workspaceAction")).toEqual([{ kind: "forget", trashId: "2" }]);
-  await act(async () => answer());
   await press("Restore");
   expect(fieldValue("File or folder name")).toBe("Notes (incomplete copy).txt");
   await press("Restore from Trash");

@@ -196,7 +196,7 @@ function Entries({ page, isLoading, failure, onOpen, onMenu }: EntriesProps) {
                   <IconButton
                     label={`Actions for ${row.name}`}
                     icon={Ellipsis}
-                    disabled={!isReady || row.path === null}
+                    disabled={!isReady || !row.supported}
                     onClick={() => onMenu(row)}
                   />
                 </td>

@@ -1,10 +1,9 @@
 // What is in the Trash, newest first. Opening it settles what a crash interrupted, which may
-// take a moment. Items whose files another program has taken away can only leave the list.
+// take a moment.
 
 import { useEffect, useState } from "react";
 import { inWrittenOrder, strangersLine } from "../../../core/model/text/strangers-text";
 import type { TrashEntry, TrashList as Trash } from "../../../core/model/workspace-files";
-import { useDialogWork } from "../../editors/dialogs/dialog-work";
 import { Modal } from "../../editors/dialogs/modal";
 import { failureMessage } from "../../failure-message";
 import { zezavavRequest } from "../../zezavav-request";
@@ -18,8 +17,6 @@ type TrashListProps = {
 export function TrashList({ onRestore, onClose }: TrashListProps) {
   const [trash, setTrash] = useState<Trash>();
   const [failure, setFailure] = useState("");
-  const work = useDialogWork();
-  const [reloads, setReloads] = useState(0);
   const isLoading = !trash && !failure;
 
   useEffect(() => {
@@ -29,28 +26,15 @@ export function TrashList({ onRestore, onClose }: TrashListProps) {
       (failure: unknown) => isOpen && setFailure(failureMessage(failure)),
     );
     return () => void (isOpen = false);
-  }, [reloads]);
+  }, []);
 
-  async function forget({ id }: TrashEntry) {
-    const isForgotten = await work.run(async () => {
-      await zezavavRequest("workspaceAction", { kind: "forget", trashId: id });
-    });
-    if (isForgotten) setReloads((count) => count + 1);
-  }
-
-  const issues = trash?.issues.map((issue) => `“${issue}”`).join(", ");
+  const issues = trash?.issues.join(", ");
   const problem =
     failure ||
-    work.refusal ||
     (issues &&
-      `An interrupted action isn’t finished yet: ${issues}. Your files are preserved, and each further action tries again.`);
+      `An interrupted operation needs attention. Your files are preserved. Reference: ${issues}`);
   return (
-    <Modal
-      title="Tamwick Trash"
-      onClose={onClose}
-      isBusy={isLoading}
-      shown={failure || work.refusal}
-    >
+    <Modal title="Tamwick Trash" onClose={onClose} isBusy={isLoading} shown={failure}>
       {problem && (
         <p className="field-error" role="alert">
           {problem}
@@ -72,21 +56,10 @@ export function TrashList({ onRestore, onClose }: TrashListProps) {
                     it.
                   </small>
                 )}
-                {entry.isGone && <small>Another program has taken its files away.</small>}
               </div>
-              {entry.isGone ? (
-                <button
-                  type="button"
-                  aria-describedby={entry.id}
-                  onClick={() => void forget(entry)}
-                >
-                  Remove from list
-                </button>
-              ) : (
-                <button type="button" aria-describedby={entry.id} onClick={() => onRestore(entry)}>
-                  Restore
-                </button>
-              )}
+              <button type="button" aria-describedby={entry.id} onClick={() => onRestore(entry)}>
+                Restore
+              </button>
             </li>
           ))}
         </ul>
