@@ -77,7 +77,7 @@ const edits: ((model: WorkbookModel, place: Place) => WorkbookModel)[] = [
   (model, { sheet, cell }) =>
     pasteCells(model, sheet, cell, { text: "a\t1\r\n\t=1/0\r\n_x000D_\té", read: () => "" }),
   (model, { sheet, range }) => clearCells(model, sheet, range, () => ""),
-  (model, { sheet, range }) => formatRange(model, sheet, range, oneOf(formats), () => ""),
+  (model, { sheet, range }) => formatRange(model, sheet, range, oneOf(formats)),
   (model, { sheet, range }) => sortRange(model, sheet, range, { descending: random(2) > 0 }),
   (model, { sheet, range }) => mergeCells(model, sheet, range),
   (model, { sheet, range }) => unmergeCells(model, sheet, range),

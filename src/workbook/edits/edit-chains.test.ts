@@ -111,7 +111,7 @@ const edit: fc.Arbitrary<Edit> = fc.oneof(
   range.map(
     (range): Edit =>
       (model, sheet) =>
-        formatRange(model, sheet, range, { bold: true }, () => ""),
+        formatRange(model, sheet, range, { bold: true }),
   ),
   range.map(
     (range): Edit =>

@@ -388,20 +388,6 @@ test("merging discards nothing", () => {
     expect(() => mergeCells(model, 0, selection)).toThrow(sentence);
 });
 
-test("in a filtered list, formats hold for the rows in sight", () => {
-  const paid = { A1: text("Paid"), A2: number("1"), A3: number("2"), A4: number("1") };
-  const cells = { ...paid, A5: number("2") };
-  const columns = [{ column: 0, operator: "equal" as const, values: ["1"] }];
-  const autoFilter = { ref: "A1:A5", columns };
-  const model = workbook({ cells, autoFilter });
-  const formatted = formatRange(model, 0, "A2:A4", { bold: true }, read(cells)).sheets[0].cells;
-  expect(formatted).toEqual({
-    ...cells,
-    A2: { ...cells.A2, ...bold },
-    A4: { ...cells.A4, ...bold },
-  });
-});
-
 test("a sum keeps the note of its cell, and reads selections drawn from any corner", () => {
   const model = workbook({ cells: { A1: number("1"), A3: { ...bold, ...noted } } });
   expect(sumBelow(model, 0, "B2:A1").sheets[0].cells.A3).toEqual({
@@ -418,13 +404,7 @@ test("a sum keeps the note of its cell, and reads selections drawn from any corn
 test("a built-in number format removes the cell's own code", () => {
   const own = { numberFormat: "custom", formatCode: "0.0", bold: true } as const;
   const cells = { A1: { value: 1, format: own }, B1: { value: 2, format: own } };
-  const formatted = formatRange(
-    workbook({ cells }),
-    0,
-    "A1:C1",
-    { numberFormat: "percent" },
-    () => "",
-  );
+  const formatted = formatRange(workbook({ cells }), 0, "A1:C1", { numberFormat: "percent" });
   const format = { numberFormat: "percent", bold: true };
   expect(formatted.sheets[0].cells).toEqual({
     A1: { value: 1, format },

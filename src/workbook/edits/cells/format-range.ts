@@ -1,33 +1,25 @@
 // Changes the look of the selected cells.
 
-import { parseCellRef } from "../../../formula/cell-address";
 import type { CellFormat, WorkbookModel, WorksheetCell } from "../../model/workbook-model";
-import { type CellReader, filteredRows } from "../../rules/filter";
 import { cellRange } from "../selection/cell-range";
 import { withCells } from "./with-cells";
 
-/**
- * Every cell of the selection gets the same changes, also one that was not stored. Rows that the
- * filter hides stay as they are. `read` gives a cell's calculated value.
- */
+/** Every cell of the selection gets the same changes, also one that was not stored. */
 export function formatRange(
   model: WorkbookModel,
   sheetIndex: number,
   selection: string,
   patch: CellFormat,
-  read: CellReader,
 ): WorkbookModel {
-  const sheet = model.sheets[sheetIndex]!;
-  const hidden = filteredRows(sheet, read);
+  const { cells } = model.sheets[sheetIndex]!;
   // Cells that looked the same go on sharing their format.
   const formats = new Map<CellFormat | undefined, CellFormat>();
   const formatted = new Map<string, WorksheetCell>();
   for (const address of cellRange(selection).ids) {
-    if (hidden.has(parseCellRef(address)!.row)) continue;
-    const before = sheet.cells[address]?.format;
+    const before = cells[address]?.format;
     const format = formats.get(before) ?? patchedFormat(before, patch);
     formats.set(before, format);
-    formatted.set(address, { ...sheet.cells[address], format });
+    formatted.set(address, { ...cells[address], format });
   }
   return withCells(model, sheetIndex, formatted);
 }

@@ -118,8 +118,8 @@ export function openFormatCells(workbook: OpenWorkbook) {
         cell={{ format, value: values.value(activeCell), type: formula ? undefined : type }}
         date1904={model.date1904 === true}
         onApply={(patch) =>
-          workbook.submitEdit((model, { sheetIndex, selection, read }) =>
-            formatRange(model, sheetIndex, selection, patch, read),
+          workbook.submitEdit((model, { sheetIndex, selection }) =>
+            formatRange(model, sheetIndex, selection, patch),
           )
         }
         onClose={() => workbook.showDialog(null)}

@@ -24,8 +24,8 @@ export function NumberFormatControl() {
     if (category === "custom") return openFormatCells(workbook);
     const numberFormat = category as NumberFormatCategory;
     workbook
-      .submitEdit((model, { sheetIndex, selection, read }) =>
-        formatRange(model, sheetIndex, selection, { numberFormat }, read),
+      .submitEdit((model, { sheetIndex, selection }) =>
+        formatRange(model, sheetIndex, selection, { numberFormat }),
       )
       .catch(showProblem);
   }

@@ -19,7 +19,6 @@ import type {
   WorksheetCell,
   WorksheetModel,
 } from "../../../../workbook/model/workbook-model";
-import type { CellReader } from "../../../../workbook/rules/filter";
 import type { RibbonOption } from "../../ribbon/ribbon-fields";
 import type { OpenWorkbook, WorkbookEdit } from "../open-workbook";
 
@@ -42,17 +41,10 @@ export function activeFormat(workbook: OpenWorkbook): CellFormat {
 
 /** For edits that need nothing but the selected cells. */
 export function editSelection(
-  edit: (
-    model: WorkbookModel,
-    sheetIndex: number,
-    selection: string,
-    read: CellReader,
-  ) => WorkbookModel,
+  edit: (model: WorkbookModel, sheetIndex: number, selection: string) => WorkbookModel,
 ) {
   return (workbook: OpenWorkbook) =>
-    workbook.queueEdit((model, { sheetIndex, selection, read }) =>
-      edit(model, sheetIndex, selection, read),
-    );
+    workbook.queueEdit((model, { sheetIndex, selection }) => edit(model, sheetIndex, selection));
 }
 
 // ── Look of cells ────────────────────────────────────────────────────────────
@@ -62,10 +54,10 @@ export function format(
   workbook: OpenWorkbook,
   patch: CellFormat | ((active: CellFormat) => CellFormat),
 ): void {
-  void workbook.queueEdit((model, { sheetIndex, activeCell, selection, read }) => {
+  void workbook.queueEdit((model, { sheetIndex, activeCell, selection }) => {
     const active = model.sheets[sheetIndex]!.cells[activeCell]?.format ?? {};
     const changes = typeof patch === "function" ? patch(active) : patch;
-    return formatRange(model, sheetIndex, selection, changes, read);
+    return formatRange(model, sheetIndex, selection, changes);
   });
   workbook.focusGrid();
 }
