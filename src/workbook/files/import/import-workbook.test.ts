@@ -188,13 +188,27 @@ test.each<[string, SmallPackage]>([
   });
 });
 
-test("a workbook that could never be saved is read-only, and says why", () => {
-  const { editable, reason } = open({
-    sheets: { [`${"long ".repeat(8)}name`]: "<sheetData/>" },
-  });
+test.each<[string, SmallPackage]>([
+  [
+    "Use unique worksheet names of 1–31 characters.",
+    { sheets: { [`${"long ".repeat(8)}name`]: "<sheetData/>" } },
+  ],
+  [
+    "Office relationship escapes its archive.",
+    {
+      parts: {
+        "xl/_rels/workbook.xml.rels": relationships([
+          ["worksheet", "worksheets/sheet1.xml"],
+          ["calcChain", "../../calcChain.xml"],
+        ]),
+      },
+    },
+  ],
+])("a workbook that could never be saved is read-only, and says why: %s", (sentence, content) => {
+  const { editable, reason } = open(content);
   expect([editable, reason]).toEqual([
     false,
-    "This workbook stays read-only, because the editor can’t hold all of it. Use unique worksheet names of 1–31 characters.",
+    `This workbook stays read-only, because the editor can’t hold all of it. ${sentence}`,
   ]);
 });
 

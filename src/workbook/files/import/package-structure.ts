@@ -1,5 +1,5 @@
-// The worksheets of a workbook package with the parts that hold them, for the import
-// and for saves into the package.
+// The worksheets of a workbook package with the parts that hold them. Every save begins with
+// it, and so does the import: what has no such structure could never be saved.
 
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
@@ -18,6 +18,8 @@ export type PackageStructure = {
   book: XmlDocument;
   rels: XmlDocument; // the relationships of the workbook part
   sheets: PackageSheet[]; // in tab order
+  /** The lists of cells with formulas, each with its part. */
+  calculationChains: { relationship: XmlElement; part: string }[];
 };
 
 type PackageSheet = {
@@ -41,7 +43,13 @@ export function parts(files: OfficeFiles): PackageStructure {
     const doc = () => parseLargeXml(bytes, "Office XML");
     return { name: attribute(node, "", "name"), node, part, doc };
   });
-  return { book, rels, sheets };
+  const calculationChains = elements(rels.root)
+    .filter((each) => attribute(each, "", "Type").endsWith("/calcChain"))
+    .map((relationship) => ({
+      relationship,
+      part: relationshipTarget(bookPart, attribute(relationship, "", "Target")),
+    }));
+  return { book, rels, sheets, calculationChains };
 }
 
 /** The part of a worksheet, by its entry in the workbook part. */

@@ -3,8 +3,6 @@
 
 import { contentTypeLookup } from "../../../core/office/content-types";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
-import { relationshipTarget } from "../../../core/office/relationships";
-import { bookPart } from "../../../core/office/workbooks/open-workbook";
 import {
   append,
   attribute,
@@ -33,7 +31,7 @@ const plainStyles =
 /** Nothing where the package keeps its table in an unusual place. */
 export function newStyles(relationships: XmlDocument): XmlDocument | undefined {
   const isElsewhere = styleRelationships(relationships).some(
-    (each) => relationshipTarget(bookPart, attribute(each, "", "Target")) !== stylesPart,
+    (each) => !["styles.xml", `/${stylesPart}`].includes(attribute(each, "", "Target")),
   );
   return isElsewhere ? undefined : parseOfficeXml(plainStyles);
 }

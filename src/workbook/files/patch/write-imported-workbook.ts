@@ -11,7 +11,6 @@ import { allAtOnce, type Steps } from "../../../core/model/steps";
 import { contentTypeLookup, contentTypesPart } from "../../../core/office/content-types";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseOfficeXml } from "../../../core/office/office-xml";
-import { relationshipTarget } from "../../../core/office/relationships";
 import { workbookStatePart } from "../../../core/office/state-part";
 import { bookPart, bookRelationshipsPart } from "../../../core/office/workbooks/open-workbook";
 import { workbookChild } from "../../../core/office/workbooks/workbook-child";
@@ -109,7 +108,7 @@ export function* patchingSteps(
   }
   yield;
   yield* emptyUnusedTexts(files, structure);
-  askForCalculation(files, book, rels, types);
+  askForCalculation(files, structure, types);
   declareState(types);
   if (styles && saving.styles.isChanged) {
     if (!hasStyles) enterStyles(rels, types);
@@ -166,16 +165,13 @@ function* wholePart(
 /** The values in the file are only ours: the next program shall calculate its own. */
 function askForCalculation(
   files: OfficeFiles,
-  book: XmlDocument,
-  rels: XmlDocument,
+  { book, calculationChains }: PackageStructure,
   types: XmlDocument,
 ) {
   const settings = { calcMode: "auto", fullCalcOnLoad: "1", forceFullCalc: "1" };
   workbookChild(book.root, "calcPr", settings);
-  // The chain lists the cells with formulas, and those may be others now.
-  for (const relationship of elements(rels.root)) {
-    if (!attribute(relationship, "", "Type").endsWith("/calcChain")) continue;
-    const part = relationshipTarget(bookPart, attribute(relationship, "", "Target"));
+  // The cells with formulas may be others now.
+  for (const { relationship, part } of calculationChains) {
     files.delete(part);
     removeNode(relationship);
     for (const type of elements(types.root))

@@ -7,6 +7,7 @@ import type { OfficeFiles } from "../../../../core/office/office-files";
 import type { WorkbookModel } from "../../../model/workbook-model";
 import { type ValidWorkbookOptions, validationSteps } from "../../../validate-workbook";
 import { addWorkbookState, packWorkbook } from "../../workbook-state";
+import { parts } from "../package-structure";
 
 /** Smaller packages have room for the largest model, and trying takes long. */
 const certainlyFitting = { bytes: 4 * 1024 * 1024, total: 24 * 1024 * 1024, entries: 1_900 };
@@ -19,6 +20,7 @@ export function* checkFirstSave(
   known: ValidWorkbookOptions,
 ): Steps<string> {
   try {
+    parts(files);
     yield* validationSteps(model, known);
     if (!certainlyFits(files, bytes)) tryToPack(files, model);
     return "";
