@@ -217,7 +217,6 @@ function buildConnection(
     makeTransport: (config, options) => new ZezavavMediaTransport(config, options),
     clientOptions: {
       ...remoteAdoptions(actions),
-      trash: () => actions().trash(),
       isOpen: (file) => isOpen(sessions, [file]),
       keepVersion: (...file) => retireToVersions(recoveryDirectory, ...file),
     },

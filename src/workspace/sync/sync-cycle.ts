@@ -21,7 +21,6 @@ import {
 import type { LocalFolders } from "./folders/local-folders";
 import { finishWorkspaceFolders, trashRemovedFolders } from "./folders/remove-folders";
 import { synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
-import { noteTrashedFolders } from "./folders/trashed-folders";
 import { hashedFile } from "./hashed-file";
 import { settleSent } from "./lost-answers";
 import { moveCycle } from "./move-phase";
@@ -165,7 +164,6 @@ async function bringSidesTogether(
   if (await hasGoneBack(cycle, former, sides)) former.clear();
   await settleSent(cycle, sides);
   await noteMovesOutside(cycle, sides);
-  await noteTrashedFolders(cycle, sides, here);
   tieMovedFiles(cycle, sides);
   takeOverDoneMoves(cycle, sides);
   const folders = await prepareWorkspaceFolders(cycle, sides, here);

@@ -8,11 +8,7 @@ import type {
   SyncRule,
 } from "../../core/model/connection-view";
 import type { FileStamp } from "../../core/files/read-regular-file";
-import type {
-  LocalSyncChange,
-  RemoteAdoptions,
-  WorkspaceActions,
-} from "../../core/services/workspace";
+import type { LocalSyncChange, RemoteAdoptions } from "../../core/services/workspace";
 import type { HttpsClients } from "../connection/https-client";
 import type { NetworkRoute } from "../connection/network-route";
 import type { HoldingRules } from "../sync-rules";
@@ -45,8 +41,6 @@ export type SyncOptions = HttpsClients & {
   localDirectoryRemove?: RemoteAdoptions["retireRemoteDirectory"];
   localFileMove?: RemoteAdoptions["adoptRemoteFileMove"];
   localRemove?: RemoteAdoptions["retireRemoteEntry"];
-  /** What people find in the Trash. */
-  trash?: WorkspaceActions["trash"];
   /** Makes a file an earlier version of what comes to its place. Gives where its bytes are. */
   keepVersion?: (
     file: string,

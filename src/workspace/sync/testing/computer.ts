@@ -97,7 +97,6 @@ export class Computer {
       localDirectoryRemove: (...change) => this.#actions.retireRemoteDirectory(...change),
       localFileMove: (...change) => this.#actions.adoptRemoteFileMove(...change),
       localRemove: (...change) => this.#actions.retireRemoteEntry(...change),
-      trash: () => this.#actions.trash(),
       keepVersion: (...file) => retireToVersions(recoveryDirectory, ...file),
     };
     mkdirSync(recoveryDirectory, { recursive: true });
