@@ -1,6 +1,7 @@
 // Writes new worksheet names into a foreign package: in the workbook part, in the names
 // that programs keep for print areas and filters, and in the list of titles among the
-// file's properties, which has to name added worksheets too.
+// file's properties. That list names added worksheets too, or their next rename would find another
+// list than it knows.
 
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseOfficeXml } from "../../../core/office/office-xml";
@@ -13,7 +14,6 @@ import {
   elements,
   insertBefore,
   isElement,
-  removeNode,
   setAttribute,
   setText,
   textContent,
@@ -83,25 +83,6 @@ function patchTitles(
     setAttribute(vector!, "", "size", elements(vector).length);
     countHeading(document.root, source.sheets.length, added.length);
   }
-  files.set(propertiesPart, packXml(document));
-}
-
-/** The list also has the defined names. Without it, none of those that are gone can be read there. */
-export function removeGoneTitles(
-  files: OfficeFiles,
-  { namedRanges: before = [] }: WorkbookModel,
-  { namedRanges: after = [] }: WorkbookModel,
-): void {
-  const kept = new Set(after.map(({ name }) => name));
-  const gone = new Set(before.map(({ name }) => name).filter((name) => !kept.has(name)));
-  const bytes = files.get(propertiesPart);
-  const document = bytes && parseOfficeXml(bytes, "worksheet title metadata");
-  const list = child(document?.root, properties, "TitlesOfParts");
-  if (!document || !list) return;
-  const titles = descendants(list, variants, "lpstr").map(textContent);
-  if (!titles.some((title) => gone.has(title.slice(title.lastIndexOf("!") + 1)))) return;
-  for (const node of [list, child(document.root, properties, "HeadingPairs")])
-    if (node) removeNode(node);
   files.set(propertiesPart, packXml(document));
 }
 

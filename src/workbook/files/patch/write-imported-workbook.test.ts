@@ -539,25 +539,21 @@ test("a full worksheet whose cells don't name their places takes a cell in place
   expect(Object.keys(again.model.sheets[0]!.cells)).toHaveLength(20_000);
 });
 
-test("a deleted text and a deleted name are nowhere in the file", () => {
-  const [shared, properties] = ["xl/sharedStrings.xml", "docProps/app.xml"];
+test("a deleted text is nowhere in the file", () => {
   const cells = [0, 1, 2, 1].map((text, at) => `<c r="A${at + 1}" t="s"><v>${text}</v></c>`);
   const rows = cells.map((cell, at) => `<row r="${at + 1}">${cell}</row>`).join("");
   const archive = smallPackage({
     sheets: { Data: `<sheetData>${rows}</sheetData>` },
     sharedStrings: ["<t>Name</t>", "<t>Ada</t>", '<t>Grace</t><rPh sb="0" eb="1"><t>G</t></rPh>'],
-    afterSheets:
-      '<definedNames><definedName name="Customer">Data!$A$3</definedName></definedNames>',
-    parts: { [properties]: titles("Data", "Data!Customer") },
   });
-  const after = saved(archive, (model) => {
-    delete model.sheets[0]!.cells.A2; // Ada still stands in A4
-    delete model.sheets[0]!.cells.A3;
-    delete model.namedRanges;
+  const after = saved(archive, ({ sheets }) => {
+    delete sheets[0]!.cells.A2; // Ada still stands in A4
+    delete sheets[0]!.cells.A3;
   });
-  expect(after.get(shared)).toContain("<si><t>Name</t></si><si><t>Ada</t></si><si><t/></si>");
-  expect(after.get(properties)).not.toContain("Customer");
-  expect([...after.values()].join("")).not.toMatch(/Grace|Customer/);
+  expect(after.get("xl/sharedStrings.xml")).toContain(
+    "<si><t>Name</t></si><si><t>Ada</t></si><si><t/></si>",
+  );
+  expect([...after.values()].join("")).not.toContain("Grace");
 });
 
 test("a replaced text goes also where the result of a formula was the same", () => {

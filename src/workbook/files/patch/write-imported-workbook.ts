@@ -34,7 +34,7 @@ import { affectedCells } from "./affected-cells";
 import { ChangedStyles } from "./changed-styles";
 import { enterStyles, newStyles, stylesPart } from "./new-styles";
 import { patchImportedNames } from "./patch-names";
-import { patchImportedSheetRenames, removeGoneTitles } from "./patch-sheet-names";
+import { patchImportedSheetRenames } from "./patch-sheet-names";
 import { withPatchedRows } from "./patch-rows";
 import { patchResults, patchSomeCells, patchWorksheet, type Saving } from "./patch-worksheet";
 import { importedSheetRenames } from "./sheet-renames";
@@ -102,10 +102,8 @@ export function* patchingSteps(
       (yield* wholePart(before, after, position, structure, saving));
     if (patched) files.set(part, patched);
   }
-  if (!sameValue(source.namedRanges ?? [], edited.namedRanges ?? [])) {
+  if (!sameValue(source.namedRanges ?? [], edited.namedRanges ?? []))
     patchImportedNames(book, source, edited, renames);
-    removeGoneTitles(files, source, edited);
-  }
   yield;
   yield* emptyUnusedTexts(files, structure);
   askForCalculation(files, structure, types);
