@@ -39,32 +39,21 @@ export function showFilm(
   const { signal } = life;
   const on = (event: keyof HTMLMediaElementEventMap, listener: () => void) =>
     element.addEventListener(event, listener, { signal });
-  const fail = (failure: unknown) => {
-    if (!signal.aborted) say(failureMessage(failure));
-  };
   let reported = 0;
-  let hasFailed = false;
 
   async function report() {
     reported = performance.now();
     const duration = Number.isFinite(element.duration) ? element.duration : 0;
-    const playing = !hasFailed && !element.paused && !element.ended;
-    // Before it is loaded, it stands at its beginning.
-    const time = element.readyState > 0 ? element.currentTime : latest().time;
-    const status = { id: row.id, time, duration, playing };
-    await window.tamwickVideo.request("status", status).catch(fail);
-  }
-
-  /** The other window must not say that it plays. */
-  function giveUp(message: string) {
-    hasFailed = true;
-    void report();
-    onFailure(message);
+    const playing = !element.paused && !element.ended;
+    const status = { id: row.id, time: element.currentTime, duration, playing };
+    await window.tamwickVideo.request("status", status).catch((failure: unknown) => {
+      if (!signal.aborted) say(failureMessage(failure));
+    });
   }
 
   on("loadedmetadata", () => {
     // Some films only give their sound, and raise no error.
-    if (element.videoWidth === 0) giveUp(unplayable);
+    if (element.videoWidth === 0) onFailure(unplayable);
     else followState(element, latest(), say);
   });
   for (const event of ["play", "pause", "seeked"] as const) on(event, () => void report());
@@ -75,11 +64,9 @@ export function showFilm(
     await report();
     onEnd();
   });
-  on("error", () => giveUp(unplayable));
-  // The window closes: the film goes on from here, not from half a second before.
-  window.addEventListener("pagehide", () => void report(), { signal });
+  on("error", () => onFailure(unplayable));
 
-  const empty = attachPlaybackSource(element, row, { onError: giveUp });
+  const empty = attachPlaybackSource(element, row, { onError: onFailure });
   return () => {
     life.abort(); // emptying the element says that it is at its beginning
     empty();

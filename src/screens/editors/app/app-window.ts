@@ -28,10 +28,7 @@ export type FileSummary = Omit<DocumentView, "model"> & {
 };
 
 export type ShellPhoto = Extract<ShellFile, { row: unknown }>["row"];
-export type ShellMedia = Extract<ShellFile, { rows: unknown }> & {
-  /** The user has gone elsewhere since. */
-  isLate?: boolean;
-};
+export type ShellMedia = Extract<ShellFile, { rows: unknown }>;
 
 export type WindowState = {
   /** Null until the main process has told for the first time. */
@@ -137,9 +134,6 @@ export class AppWindow {
   /** For the contact, appointment or task being written. */
   readonly registerOrganizerFlush = (flush: Flush | null) =>
     this.files.registerFlush("organizer-form", flush);
-
-  /** For the film being watched. */
-  readonly registerFilmFlush = (flush: Flush | null) => this.files.registerFlush("film", flush);
 
   readonly report = this.messages.report;
 
@@ -476,7 +470,7 @@ export class AppWindow {
       else this.show(file.session);
     } else if (isLate) {
       const name = "row" in file ? file.row.name : nameOf(file);
-      if ("rows" in file) this.#set({ shellMedia: { ...file, isLate } });
+      if ("rows" in file) this.#set({ shellMedia: file });
       this.report(`“${name}” has opened late. Open it again to bring it to the front.`, "news");
     } else if ("row" in file) {
       const section = isDialogOpen() ? this.#state.section : "photos";

@@ -7,7 +7,6 @@ import {
   FolderOpen,
   Library,
   ListMusic,
-  LoaderCircle,
   Music,
   Save,
   SkipBack,
@@ -16,7 +15,6 @@ import {
 import {
   useCallback,
   useEffect,
-  useEffectEvent,
   useRef,
   useState,
   useSyncExternalStore,
@@ -27,7 +25,6 @@ import {
 import type { QueueRow } from "../../../core/model/media";
 import { strangersLine } from "../../../core/model/text/strangers-text";
 import type { HostedScreens } from "../../editors/app/work-area/hosted-screens";
-import { isInSight } from "../../look/is-in-sight";
 import { useKeptPlace } from "../files/keep-place";
 import { Artwork } from "./artwork";
 import { LoadPlaylistDialog, SavePlaylistDialog } from "./local-playlists";
@@ -42,7 +39,7 @@ type MediaPlayerProps = ComponentProps<HostedScreens["MediaPlayer"]>;
 const titles = { music: "Your music", video: "Your videos" };
 
 export function MediaPlayer(props: MediaPlayerProps) {
-  const { kind, connectionGeneration, shellSelection, registerFlush, report } = props;
+  const { kind, connectionGeneration, shellSelection, report } = props;
   const [player] = useState(() => new Player(kind, props));
   const state = useSyncExternalStore(player.subscribe, () => player.state);
   const [isBrowsing, setIsBrowsing] = useState(false);
@@ -53,22 +50,11 @@ export function MediaPlayer(props: MediaPlayerProps) {
   const panel = useRef<HTMLDivElement>(null);
   const { onFocus } = useKeptPlace(panel, !isBusy && !dialog, ".play-queue li button");
 
-  useEffect(() => player.start(), [player]);
-  useEffect(() => {
-    if (kind !== "video") return undefined; // songs begin anew
-    registerFlush(player.keepPlace);
-    return () => registerFlush(null);
-  }, [player, kind, registerFlush]);
+  useEffect(() => (kind === "video" ? player.followWindow() : undefined), [player, kind]);
   useEffect(() => void player.reload(), [player, connectionGeneration]);
   useEffect(() => {
     if (shellSelection) player.playShellFile(shellSelection);
   }, [player, shellSelection]);
-
-  const { error } = state;
-  const tellElsewhere = useEffectEvent(() => {
-    if (error && !isInSight(panel.current)) report(row ? `${row.name}: ${error}` : error);
-  });
-  useEffect(() => tellElsewhere(), [error]);
 
   function playQueue(rows: QueueRow[]) {
     player.playQueue(rows);
@@ -119,7 +105,6 @@ export function MediaPlayer(props: MediaPlayerProps) {
         <ServerMediaBrowser
           key={`${kind} ${connectionGeneration}`}
           kind={kind}
-          beforeQueue={() => void player.keepPlace()}
           onQueue={playQueue}
           report={report}
         />
@@ -157,7 +142,7 @@ type StageProps = {
 };
 
 function Stage({ player, row, ref }: StageProps) {
-  const { advance, attempt, error, isInWindow, isPreparing, repeat } = useSyncExternalStore(
+  const { advance, choice, error, isInWindow, repeat } = useSyncExternalStore(
     player.subscribe,
     () => player.state,
   );
@@ -179,15 +164,7 @@ function Stage({ player, row, ref }: StageProps) {
           </div>
         )
       )}
-      {row && !isInWindow && (
-        <MediaElement key={`${row.id} ${attempt}`} {...{ player, row, hadKeyboard }} />
-      )}
-      {row && isPreparing && !error && (
-        <p className="preparing" role="status">
-          <LoaderCircle size={18} aria-hidden="true" />
-          Preparing “{strangersLine(row.name)}”…
-        </p>
-      )}
+      {row && !isInWindow && <MediaElement key={choice} {...{ player, row, hadKeyboard }} />}
       {error && (
         <p className="field-error" role="alert">
           {error}
@@ -256,7 +233,7 @@ function ShowWindowButton({ player, hadKeyboard }: InPlace) {
   );
 }
 
-/** Made anew for each title, and each time one is tried again. */
+/** Made anew for each choice. */
 function MediaElement({ player, row: { id, name }, hadKeyboard }: InPlace & { row: QueueRow }) {
   const attach = useCallback(
     (element: HTMLMediaElement | null) => {

@@ -16,7 +16,6 @@ type SourceOptions = {
 };
 
 const buffered = 30; // seconds, ahead and behind
-const longestSilence = 30_000; // ms, before a title can be played
 const stopped = "The stream stopped. Check the server connection and open the item again.";
 
 /** Gives what empties the element again. Nothing that comes later reaches it. */
@@ -27,15 +26,7 @@ export function attachPlaybackSource(
 ): () => void {
   let isUndone = false;
   let stream: Hls | undefined;
-  let silence: ReturnType<typeof setTimeout> | undefined;
   keepLoudness(element);
-
-  /** A server that falls silent raises no error. */
-  function waitForMore() {
-    clearTimeout(silence);
-    if (!isUndone && element.readyState === 0 && !element.error)
-      silence = setTimeout(() => onError(stopped), longestSilence);
-  }
 
   async function attach() {
     const playable = prepare ? await prepare(item.id) : item;
@@ -44,9 +35,6 @@ export function attachPlaybackSource(
     if (!StreamPlayer) {
       element.src = loadableAddress(playable.url);
       element.load();
-      for (const event of ["progress", "loadedmetadata", "error"])
-        element.addEventListener(event, waitForMore);
-      waitForMore();
       return;
     }
     stream = new StreamPlayer({
@@ -70,7 +58,6 @@ export function attachPlaybackSource(
 
   return () => {
     isUndone = true;
-    clearTimeout(silence);
     stream?.destroy();
     element.pause();
     element.removeAttribute("src");

@@ -70,12 +70,12 @@ const closedWindow: VideoWindowState = {
 
 function use(kind: "music" | "video" = "video") {
   const used = (player = new Player(kind, { report, works: () => {} }));
-  let shown: string | null = null;
+  let shown: number | null = null;
   let leave = () => {};
   // As the screen does it: each title has an element of its own.
   function draw() {
-    const { attempt, isInWindow, selected } = used.state;
-    const next = isInWindow || selected === null ? null : `${selected} ${attempt}`;
+    const { choice, isInWindow, selected } = used.state;
+    const next = isInWindow || selected === null ? null : choice;
     if (next === shown) return;
     shown = next;
     leave();
@@ -84,7 +84,7 @@ function use(kind: "music" | "video" = "video") {
     leave = used.attach(element, selected!);
   }
   used.subscribe(draw);
-  onTestFinished(used.start());
+  if (kind === "video") onTestFinished(used.followWindow());
 }
 
 const asked = (command: string) =>
@@ -108,7 +108,7 @@ test("the first film of a queue goes on where it was left, and the next one foll
   element.isLoaded();
   await settled();
   expect(element).toMatchObject({ currentTime: 60, paused: false });
-  expect(player.state).toMatchObject({ isPlaying: true, isPreparing: false });
+  expect(player.state.isPlaying).toBe(true);
   element.tell("ended", { ended: true, paused: true });
   await settled();
   element.isLoaded();
@@ -128,18 +128,13 @@ test("a film that is left keeps its place on the server", async () => {
   await settled();
   element.isLoaded();
   await settled();
-  element.tell("timeupdate", { currentTime: 41 }); // too soon to tell
-  await player.keepPlace(); // somebody begins to close the application
-  element.tell("timeupdate", { currentTime: 42 });
+  element.tell("timeupdate", { currentTime: 42 }); // too soon to tell
   player.step(1);
   await settled();
-  element.isLoaded();
-  element.tell("seeked");
   player.select("a", false); // the second one was never played
   await settled();
   expect(asked("mediaProgress")).toEqual([
     { id: "a", time: 0, duration: 100, active: true },
-    { id: "a", time: 41, duration: 100, active: false },
     { id: "a", time: 42, duration: 100, active: false },
   ]);
 });
@@ -150,7 +145,6 @@ test("an offer that comes late for a film prepares nothing", async () => {
   tamwick.answer({ serverVideoOffer: () => new Promise((resolve) => (offer = resolve)) });
   player.playQueue([row("slow"), row("quick")]);
   await settled();
-  expect(player.state.isPreparing).toBe(true);
   tamwick.answer({ serverVideoOffer: () => null });
   player.select("quick", true);
   offer(null);
@@ -168,42 +162,18 @@ test("a film without a picture isn't played over black", async () => {
   expect(element.paused).toBe(true);
 });
 
-test("songs that can't be played don't end the music, and are told of", async () => {
+test("a song that can't be played stays, and says why", async () => {
   use("music");
-  player.configure({ repeat: true });
-  player.playQueue(["a", "damaged", "moved"].map((id) => row(id, { remote: undefined })));
+  player.playQueue(["a", "damaged", "b"].map((id) => row(id, { remote: undefined })));
   await settled();
   element.isLoaded();
   await settled();
   element.tell("ended", { ended: true, paused: true });
   await settled();
   element.tell("error");
-  expect(report).toHaveBeenLastCalledWith(expect.stringMatching(/^damaged: This file could not/));
   await settled();
-  element.tell("error");
-  await settled();
-  expect(player.state.selected).toBe("a");
-  element.tell("error"); // by now, none can
-  await settled();
-  expect(player.state).toMatchObject({ selected: "a", isPlaying: false, isPreparing: false });
+  expect(player.state).toMatchObject({ selected: "damaged", isPlaying: false });
   expect(player.state.error).toContain("This file could not be played.");
-});
-
-test("a song whose server falls silent says so, and can be tried again", async () => {
-  vi.useFakeTimers();
-  onTestFinished(() => void vi.useRealTimers());
-  use("music");
-  player.playQueue([row("a"), row("b")]);
-  await vi.advanceTimersByTimeAsync(20_000);
-  element.tell("progress");
-  await vi.advanceTimersByTimeAsync(20_000);
-  expect(player.state.isPreparing).toBe(true);
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect(player.state).toMatchObject({ selected: "a", isPreparing: false });
-  expect(player.state.error).toContain("The stream stopped.");
-  const silent = element;
-  player.select("a", true);
-  expect(element).not.toBe(silent);
 });
 
 test("a stream that broke off goes on from there when it is chosen again", async () => {
@@ -223,7 +193,7 @@ test("a stream that broke off goes on from there when it is chosen again", async
   expect(player.state.error).toBe("");
 });
 
-test("a film moves to its window and back, and only the newest choice counts there", async () => {
+test("a film moves to its window and back", async () => {
   use();
   const rows = [row("a"), row("b"), row("c")];
   player.playQueue(rows);
@@ -235,22 +205,11 @@ test("a film moves to its window and back, and only the newest choice counts the
   await player.popOut();
   expect(asked("videoPopout")).toMatchObject([{ id: "a", time: 12, playing: true }]);
   expect(player.state.isInWindow).toBe(true);
-  tamwick.sendVideoWindow(inWindow("a", 40));
-  player.select("a", true); // it may have broken off there
-  await settled();
-  expect(asked("videoPopout").at(-1)).toMatchObject({ id: "a", time: 40, playing: true });
-
-  let fail!: (error: Error) => void;
-  tamwick.answer({ videoPopout: () => new Promise((_, reject) => (fail = reject)) });
   player.select("b", true);
-  tamwick.sendVideoWindow(inWindow("a", 13)); // which plays on meanwhile
-  expect(player.state.selected).toBe("b");
-  tamwick.answer({ videoPopout: ({ id }) => inWindow(id) });
-  player.select("c", true);
-  fail(new Error("The play queue changed."));
   await settled();
-  expect(report).not.toHaveBeenCalledWith("The play queue changed.");
-  expect(player.state).toMatchObject({ selected: "c", isPreparing: false });
+  expect(asked("videoPopout").at(-1)).toMatchObject({ id: "b", time: 0, playing: true });
+  tamwick.sendVideoWindow(inWindow("c")); // it goes on by itself
+  expect(player.state.selected).toBe("c");
 
   tamwick.sendVideoWindow({ ...inWindow("a", 95), open: false });
   await settled();
@@ -276,58 +235,14 @@ test("a film that can't move plays on", async () => {
   expect(element.paused).toBe(false);
 });
 
-test("a song from the system plays at once", async () => {
+test("a song from the system plays at once, and a film from there silences it", async () => {
   use("music");
-  const song = { kind: "music" as const, rows: [row("old"), row("new")], id: "new" };
-  let list!: (rows: QueueRow[]) => void;
-  tamwick.answer({
-    mediaList: () => new Promise((resolve) => (list = resolve)),
-    mediaPlaylists: () => ({ playlists: [], warning: "" }),
-  });
-  const reloaded = player.reload();
-  player.playShellFile(song);
-  list([row("old")]); // asked for before
-  await reloaded;
+  player.playShellFile({ kind: "music", rows: [row("old"), row("new")], id: "new" });
+  await settled();
   element.isLoaded();
   await settled();
   expect(player.state).toMatchObject({ selected: "new", isPlaying: true });
-});
-
-test("a film and a song are not heard at once, also when the film has its own window", async () => {
-  const begin = async (kind: "music" | "video") => {
-    use(kind);
-    player.playQueue([row(kind)]);
-    await settled();
-    element.isLoaded();
-    await settled();
-    return player;
-  };
-  const music = await begin("music");
-  const song = element;
-  const video = await begin("video");
-  expect([music.state.isPlaying, video.state.isPlaying]).toEqual([false, true]);
-  const film = element;
-  await song.play();
+  player.playShellFile({ kind: "video", rows: [row("film")], id: "film" });
   await settled();
-  expect([music.state.isPlaying, video.state.isPlaying, film.paused]).toEqual([true, false, true]);
-
-  const inWindow = { ...closedWindow, open: true, id: "video", rows: [row("video")] };
-  tamwick.answer({
-    videoPopout: ({ time = 0, playing = false }) => ({ ...inWindow, time, playing }),
-  });
-  tamwick.sendVideoWindow({ ...inWindow, time: 30, playing: true });
-  await settled();
-  expect(song.paused).toBe(true);
-  await song.play();
-  await settled();
-  expect(asked("videoPopout")).toMatchObject([{ time: 30, playing: false, activate: false }]);
-});
-
-test("a song that was chosen again to reload it is the one that is selected", async () => {
-  use("music");
-  player.playQueue([row("a"), row("b")]);
-  player.select("b", false);
-  tamwick.answer({ mediaOpen: () => [row("a"), row("other"), row("b2", { name: "b" })] });
-  await player.openFiles();
-  expect(player.state.selected).toBe("b2");
+  expect(player.state).toMatchObject({ selected: "new", isPlaying: false });
 });

@@ -23,11 +23,9 @@ import { attachPlaybackSource, placeWithin } from "./playback-source";
 type PlayerState = {
   queue: readonly QueueRow[];
   selected: string | null;
-  /** Raised when the selected title is to be tried anew. */
-  attempt: number;
+  /** Raised with each choice: also a title that is tried again has a new element. */
+  choice: number;
   isPlaying: boolean;
-  /** The title was chosen, and can't be played yet. A film may take a minute. */
-  isPreparing: boolean;
   /** The film plays in its own window. */
   isInWindow: boolean;
   /** Go on with the next title when one ends. */
@@ -41,37 +39,24 @@ type PlayerState = {
   saved: SavedPlaylists;
 };
 
-/** Nobody wants to hear a film and a song at once: the one that begins silences the other. */
-let heard: Player | undefined;
-
 const reportEvery = 5_000; // ms
-const longestGoodbye = 1_000; // ms
 
 export class Player {
   readonly kind: MediaKind;
   readonly #messages: MessagePlace;
   readonly #listeners = new Set<() => void>();
   #element: HTMLMediaElement | undefined;
-  /** Tells the server how far the title is, and that nobody watches it any more. */
-  #leave: (() => Promise<void>) | undefined;
   /** The title that is about to come begins to play by itself. */
   #autoplay = false;
   /** Where a title begins, in seconds. */
   #resumeAt: { id: string; time: number } | undefined;
   /** The element can't go on. */
   #hasFailed = false;
-  /** Titles that can't be played, since the last one that could. */
-  readonly #passedOver = new Set<string>();
-  /** In seconds, as the window last told it. */
-  #timeInWindow = 0;
-  /** The latest film on its way to the window. */
-  #move: object | undefined;
   #state: PlayerState = {
     queue: [],
     selected: null,
-    attempt: 0,
+    choice: 0,
     isPlaying: false,
-    isPreparing: false,
     isInWindow: false,
     advance: true,
     repeat: false,
@@ -94,29 +79,17 @@ export class Player {
     return () => void this.#listeners.delete(listener);
   };
 
-  /** Until what it gives is called. */
-  start(): () => void {
-    const stopFollowing = this.kind === "video" ? this.#startFollowing() : () => {};
-    return () => {
-      stopFollowing();
-      if (heard === this) heard = undefined;
-    };
-  }
-
-  /** What happens in the film's own window. */
-  #startFollowing(): () => void {
-    void this.#try(async () => this.#followWindow(await zezavavRequest("videoWindowState")));
-    return window.tamwick.onVideoWindowChange((state) => this.#followWindow(state));
+  /** Follows what happens in the film's own window, until what it gives is called. */
+  followWindow(): () => void {
+    void this.#try(async () => this.#takeWindow(await zezavavRequest("videoWindowState")));
+    return window.tamwick.onVideoWindowChange((state) => this.#takeWindow(state));
   }
 
   /** Takes over the queue as it stands. */
   async reload(): Promise<void> {
     const { kind } = this;
-    const { queue: before } = this.#state;
     await this.#try(async () => {
-      const queue = await zezavavRequest("mediaList", { kind });
-      if (this.#state.queue !== before) return; // there is a newer one
-      this.#set({ queue });
+      this.#set({ queue: await zezavavRequest("mediaList", { kind }) });
       if (!this.#selectedRow()) this.#choose(null);
     });
     await this.#try(async () =>
@@ -125,14 +98,19 @@ export class Player {
   }
 
   select(id: string, plays: boolean): void {
-    this.#messages.report("");
     const { isInWindow, selected } = this.#state;
-    // One that broke off there goes on, too.
-    const time = id === selected && !this.#move ? this.#timeInWindow : 0;
-    if (isInWindow) void this.#moveToWindow({ id, time, playing: plays });
-    else if (id !== selected) this.#choose(id, plays);
-    else if (this.#hasFailed) this.#tryAgain(plays);
-    else if (plays) this.#play();
+    if (isInWindow) {
+      this.#set({ selected: id });
+      void this.#showInWindow({ id, time: 0, playing: plays });
+    } else if (id !== selected) {
+      this.#choose(id, plays);
+    } else if (this.#hasFailed) {
+      const time = this.#element?.currentTime;
+      if (time) this.#resumeAt = { id, time };
+      this.#choose(id, plays);
+    } else if (plays) {
+      this.#play();
+    }
   }
 
   /** Whether there is a title before (-1) or after (1) the selected one. */
@@ -152,24 +130,14 @@ export class Player {
 
   openFiles(): Promise<void> {
     return this.#work(async () => {
-      const before = this.#state.queue;
-      const lost = this.#selectedRow();
       const queue = await zezavavRequest("mediaOpen", { kind: this.kind });
       if (!queue) return;
       this.#set({ queue });
-      if (this.#selectedRow()) {
-        if (this.#hasFailed) this.#tryAgain(false); // its file may have been chosen again
-        return;
-      }
-      // A file that has changed is another title when it is chosen again.
-      const added = queue.filter(({ id }) => !before.some((row) => row.id === id));
-      const chosen = added.find(({ name }) => name === lost?.name) ?? added[0] ?? queue[0];
-      this.#choose(chosen?.id ?? null);
+      if (!this.#selectedRow()) this.#choose(queue[0]?.id ?? null);
     });
   }
 
   clear(): Promise<void> {
-    void this.keepPlace();
     this.#element?.pause();
     return this.#work(async () => {
       await zezavavRequest("mediaClear", { kind: this.kind });
@@ -186,7 +154,6 @@ export class Player {
 
   /** Throws why it was not loaded. */
   async loadPlaylist(id: string): Promise<void> {
-    void this.keepPlace();
     this.#element?.pause();
     const queue = await zezavavRequest("mediaPlaylistLoad", { kind: this.kind, id });
     this.#set({ queue });
@@ -201,34 +168,23 @@ export class Player {
     this.#choose(first?.id ?? null, true);
   }
 
-  /** A file from the system. */
-  playShellFile({ kind, rows, id, isLate }: ShellMedia): void {
-    if (kind !== this.kind) return;
+  /** A file from the system. One for the other player silences this one. */
+  playShellFile({ kind, rows, id }: ShellMedia): void {
+    if (kind !== this.kind) return this.#element?.pause();
     this.#set({ queue: rows });
-    if (!isLate || !this.#selectedRow()) this.select(id, true);
+    this.select(id, true);
   }
 
   async popOut(): Promise<void> {
     const { selected: id } = this.#state;
     const element = this.#element;
     if (!id || !element) return;
-    const hasBegun = element.readyState > 0;
-    const planned = this.#resumeAt?.id === id ? this.#resumeAt.time : 0;
-    const playing = hasBegun ? !element.paused : this.#autoplay;
+    // It may still have to load, and to begin.
+    const time = this.#resumeAt?.id === id ? this.#resumeAt.time : element.currentTime;
+    const playing = this.#autoplay || !element.paused;
     element.pause();
-    const time = hasBegun ? element.currentTime : planned;
-    const isMoved = await this.#moveToWindow({ id, time, playing });
-    if (!isMoved && playing && this.#element === element) this.#play();
+    if (!(await this.#showInWindow({ id, time, playing })) && playing) this.#play();
   }
-
-  /**
-   * For a title that is about to leave its queue: after that, the server hears no more of it.
-   * The application waits for this before it closes, but for no server that doesn't answer.
-   */
-  readonly keepPlace = async (): Promise<void> => {
-    const patience = new Promise((resolve) => setTimeout(resolve, longestGoodbye));
-    await Promise.race([this.#leave?.(), patience]);
-  };
 
   focusWindow(): Promise<void> {
     return this.#try(() => zezavavRequest("videoFocus"));
@@ -243,19 +199,12 @@ export class Player {
       element.addEventListener(event, listener, { signal });
     const fail = (error: string) => {
       this.#hasFailed = true;
-      this.#set({ error, isPreparing: false, isPlaying: false });
+      this.#set({ error, isPlaying: false });
     };
-    const giveUp = () => {
-      const wasToPlay = this.#autoplay || this.#state.isPlaying;
-      fail(unplayable(row));
-      if (wasToPlay && !hasLostConnection(element)) this.#passOver(row);
-    };
-    let hasPlayed = false; // before that, an element knows no place worth keeping
     let reported = 0;
 
-    const report = async ({ isDue = false, active = !element.paused && !element.ended } = {}) => {
-      if (!row.remote || !hasPlayed || (!isDue && performance.now() - reported < reportEvery))
-        return;
+    const report = async (active = !element.paused && !element.ended) => {
+      if (!row.remote) return;
       reported = performance.now();
       const duration = Number.isFinite(element.duration) ? element.duration : 0;
       const progress = { id, time: element.currentTime, duration, active };
@@ -265,33 +214,29 @@ export class Player {
     };
 
     on("loadedmetadata", () => {
-      this.#set({ isPreparing: false });
       if (this.#resumeAt?.id === id) {
         element.currentTime = placeWithin(element, this.#resumeAt.time);
         this.#resumeAt = undefined;
       }
-      if (hasNoPicture(element)) return giveUp();
+      if (hasNoPicture(element)) return fail(unplayable(row));
       if (this.#autoplay) this.#play();
       this.#autoplay = false;
     });
     on("play", () => {
-      hasPlayed = true;
-      this.#passedOver.clear();
-      this.#set({ isPlaying: true, error: hasNoPicture(element) ? unplayable(row) : "" });
-      void report({ isDue: true });
+      this.#set({ isPlaying: true, error: "" });
+      void report();
     });
     on("pause", () => {
       this.#set({ isPlaying: false });
-      void report({ isDue: true });
+      void report();
     });
-    on("seeked", () => void report({ isDue: true }));
-    on("timeupdate", () => void report());
+    on("timeupdate", () => {
+      if (performance.now() - reported >= reportEvery) void report();
+    });
     on("ended", () => this.#goOn());
-    on("error", giveUp);
+    on("error", () => fail(unplayable(row)));
 
-    const leave = () => report({ isDue: true, active: false });
     this.#element = element;
-    this.#leave = leave;
     const empty = attachPlaybackSource(element, row, {
       prepare: async () => {
         const capabilities =
@@ -307,11 +252,11 @@ export class Player {
       onError: fail,
     });
     return () => {
-      // Emptying sets it to its beginning, which is not how far anybody watched.
-      void leave();
+      // Emptying pauses it at its beginning, which is not how far anybody watched.
+      if (!element.paused) void report(false);
       life.abort();
       empty();
-      if (this.#element === element) this.#element = this.#leave = undefined;
+      if (this.#element === element) this.#element = undefined;
     };
   };
 
@@ -328,28 +273,7 @@ export class Player {
   #choose(selected: string | null, autoplay = false) {
     this.#autoplay = autoplay;
     this.#hasFailed = false;
-    this.#set({ selected, isPlaying: false, isPreparing: selected !== null, error: "" });
-  }
-
-  /** With a new element, from where the old one broke off. */
-  #tryAgain(plays: boolean) {
-    const { attempt, selected } = this.#state;
-    const time = this.#element?.currentTime || this.#resumeAt?.time;
-    if (selected && time) this.#resumeAt = { id: selected, time };
-    this.#choose(selected, plays);
-    this.#set({ attempt: attempt + 1 });
-  }
-
-  #beHeard() {
-    if (heard && heard !== this) heard.#pause();
-    heard = this;
-  }
-
-  #pause() {
-    const { isInWindow, isPlaying, selected: id } = this.#state;
-    if (!isInWindow) this.#element?.pause();
-    else if (isPlaying && id)
-      void this.#moveToWindow({ id, time: this.#timeInWindow, playing: false, activate: false });
+    this.#set({ selected, choice: this.#state.choice + 1, isPlaying: false, error: "" });
   }
 
   #play() {
@@ -361,60 +285,33 @@ export class Player {
     });
   }
 
-  /** One title that can't be played doesn't end the music. */
-  #passOver(row: QueueRow) {
-    this.#passedOver.add(row.id);
-    const next = this.#following();
-    if (!next || this.#passedOver.has(next.id)) return; // its place says why
-    this.#choose(next.id, true);
-    this.#messages.report(`${row.name}: ${unplayable(row)}`);
-  }
-
-  #following(): QueueRow | undefined {
-    return this.#state.advance ? this.#neighbour(1) : undefined;
-  }
-
   /** The title has ended. */
   #goOn() {
-    const next = this.#following();
+    const next = this.#state.advance ? this.#neighbour(1) : undefined;
     if (!next) return this.#set({ isPlaying: false });
     if (next.id !== this.#state.selected) return this.#choose(next.id, true);
     this.#element!.currentTime = 0;
     this.#play();
   }
 
-  /** True when it plays there. The newest film counts, however long the others take. */
-  async #moveToWindow(playback: VideoPlayback): Promise<boolean> {
-    const { advance, repeat, selected: before } = this.#state;
-    const move = (this.#move = {});
-    this.#set({ selected: playback.id, isPreparing: true, error: "" });
-    try {
-      const state = await zezavavRequest("videoPopout", { ...playback, advance, repeat });
-      if (move !== this.#move) return true;
-      this.#move = undefined;
-      this.#set({ isPreparing: false });
-      this.#followWindow(state);
-      return true;
-    } catch (failure) {
-      if (move !== this.#move) return true;
-      this.#move = undefined;
-      this.#set({ selected: before, isPreparing: false });
-      this.#messages.report(failureMessage(failure));
-      return false;
-    }
+  /** True when the film is there. */
+  async #showInWindow(playback: VideoPlayback): Promise<boolean> {
+    const { advance, repeat } = this.#state;
+    const state = await attempt(this.#messages.report, () =>
+      zezavavRequest("videoPopout", { ...playback, advance, repeat }),
+    );
+    if (state) this.#takeWindow(state);
+    return state !== null;
   }
 
-  #followWindow({ open, id = null, time, playing, rows }: VideoWindowState) {
+  #takeWindow({ open, id = null, time, rows }: VideoWindowState) {
     const { isInWindow, selected } = this.#state;
-    this.#timeInWindow = time;
-    if (open || isInWindow) this.#set({ isInWindow: open, isPlaying: playing });
-    if (open) {
-      if (!this.#move && id !== selected) this.#set({ selected: id });
-    } else if (isInWindow) {
-      const isQueued = id !== null && rows.some((row) => row.id === id);
-      this.#resumeAt = isQueued ? { id, time } : undefined;
-      this.#choose(isQueued ? id : selected);
-    }
+    if (open) return this.#set({ isInWindow: true, isPlaying: false, selected: id });
+    if (!isInWindow) return;
+    const isQueued = rows.some((row) => row.id === id);
+    this.#resumeAt = id !== null && isQueued ? { id, time } : undefined;
+    this.#set({ isInWindow: false });
+    this.#choose(isQueued ? id : selected);
   }
 
   async #work(work: () => Promise<unknown>) {
@@ -436,10 +333,7 @@ export class Player {
       ([name, value]) => this.#state[name as keyof PlayerState] !== value,
     );
     if (!isNew) return;
-    if (change.isPlaying) {
-      this.#messages.works();
-      this.#beHeard();
-    }
+    if (change.isPlaying) this.#messages.works();
     this.#state = { ...this.#state, ...change };
     for (const listener of this.#listeners) listener();
   }
@@ -448,10 +342,6 @@ export class Player {
 /** Some films only give their sound, and raise no error. */
 const hasNoPicture = (element: HTMLMediaElement) =>
   element instanceof HTMLVideoElement && element.videoWidth === 0;
-
-/** Then the title isn't at fault, and goes on when it is chosen again. */
-const hasLostConnection = ({ error }: HTMLMediaElement) =>
-  !!error && error.code === error.MEDIA_ERR_NETWORK;
 
 const unplayable = ({ remote }: QueueRow) =>
   remote

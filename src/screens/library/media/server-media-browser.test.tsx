@@ -2,7 +2,7 @@
 import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { expect, onTestFinished, test, vi } from "vitest";
-import type { MediaKind, MediaPage, MediaRow, PlaylistEntry } from "../../../core/model/media";
+import type { MediaKind, MediaPage, MediaRow } from "../../../core/model/media";
 import { button, dialog, fill } from "../../testing/dialog-controls";
 import { fakeTamwick } from "../../testing/fake-tamwick";
 import { ServerMediaBrowser } from "./server-media-browser";
@@ -23,11 +23,10 @@ async function browser(
     show?: string;
     q?: string;
   }) => MediaPage | Promise<MediaPage>,
-  playlists: () => PlaylistEntry[] = () => [],
 ) {
   const tamwick = fakeTamwick({
     serverMediaBrowse: browse,
-    serverMediaPlaylists: playlists,
+    serverMediaPlaylists: () => [],
     serverMediaQueue: () => [],
     serverPlaylistMembership: () => [{ id: "p", name: "Sunday", included: false }],
   });
@@ -35,9 +34,7 @@ async function browser(
   const place = document.body.appendChild(document.createElement("div"));
   const root = createRoot(place);
   const onQueue = vi.fn();
-  await act(async () =>
-    root.render(<ServerMediaBrowser {...{ kind, beforeQueue() {}, onQueue, report() {} }} />),
-  );
+  await act(async () => root.render(<ServerMediaBrowser {...{ kind, onQueue, report() {} }} />));
   onTestFinished(async () => {
     await act(async () => root.unmount());
     place.remove();
@@ -131,18 +128,4 @@ test("a late answer to an older question is dropped, and a failure keeps what sh
   await press("Refresh");
   expect(titles()).toEqual(["Tides"]);
   expect(document.querySelector('[role="alert"]')?.textContent).toContain("did not respond");
-});
-
-test("playlists that can't be listed are told of, beside what there is", async () => {
-  const { titles } = await browser(
-    "music",
-    () => pageOf([{ name: "a" }]),
-    () => {
-      throw new Error("The playlists could not be read.");
-    },
-  );
-  expect(document.querySelector("[role=alert]")?.textContent).toBe(
-    "The playlists could not be read.",
-  );
-  expect(titles()).toEqual(["a"]);
 });

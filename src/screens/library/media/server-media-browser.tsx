@@ -31,8 +31,6 @@ import {
 
 type ServerMediaBrowserProps = {
   kind: MediaKind;
-  /** What plays is about to leave its queue. */
-  beforeQueue: () => void;
   /** Begins to play what was chosen. */
   onQueue: (queue: QueueRow[]) => void;
   report: (message: string) => void;
@@ -46,7 +44,7 @@ const videoLibraries = {
 };
 
 export function ServerMediaBrowser(props: ServerMediaBrowserProps) {
-  const { kind, beforeQueue, onQueue, report } = props;
+  const { kind, onQueue, report } = props;
   const [category, setCategory] = useState("");
   const [words, setWords] = useState("");
   const [q, setSearch] = useState("");
@@ -64,20 +62,17 @@ export function ServerMediaBrowser(props: ServerMediaBrowserProps) {
   const { beginAnew, onFocus } = useKeptPlace(panel, !isBusy && !dialog, ".entry-play");
 
   useEffect(() => {
-    zezavavRequest("serverMediaPlaylists", { kind }).then(setPlaylists, (error: unknown) =>
-      setProblem(failureMessage(error)),
-    );
+    // Without them, all else is there.
+    zezavavRequest("serverMediaPlaylists", { kind }).then(setPlaylists, () => {});
   }, [kind]);
 
   async function work(task: () => Promise<unknown>) {
     setIsWorking(true);
     setProblem("");
-    report("");
     try {
       await task();
     } catch (error) {
-      const tell = isInSight(panel.current) ? setProblem : report;
-      tell(failureMessage(error));
+      setProblem(failureMessage(error));
     }
     setIsWorking(false);
   }
@@ -87,13 +82,11 @@ export function ServerMediaBrowser(props: ServerMediaBrowserProps) {
     const { rows } = catalog;
     const chosen = kind === "music" || isInShow ? rows.slice(rows.indexOf(row)) : [row];
     const ids = chosen.map(({ id }) => id);
-    beforeQueue();
     void work(async () => onQueue(await zezavavRequest("serverMediaQueue", { kind, ids })));
   }
 
   function playPlaylist() {
     const chosen = { kind, id: playlist };
-    beforeQueue();
     void work(async () => onQueue(await zezavavRequest("serverMediaPlaylistQueue", chosen)));
   }
 

@@ -32,11 +32,6 @@ export class DetachedVideoPlayer implements VideoPlayer {
   readonly #options: PlayerOptions;
   #window: AppWindow | undefined;
   #playback: Playback = { time: 0, playing: false, advance: true, repeat: false };
-  /** The film that was chosen last. It may not play yet, or not at all. */
-  #wanted: VideoPlayback | undefined;
-  #isPreparing = false;
-  #duration = 0; // in seconds, once the page knows it
-  #lastReport: Promise<void> | undefined;
 
   constructor(options: PlayerOptions) {
     this.#options = options;
@@ -59,18 +54,7 @@ export class DetachedVideoPlayer implements VideoPlayer {
   async open(playback: VideoPlayback): Promise<VideoWindowState> {
     const { id, time, playing, advance, repeat, activate } = playback;
     const { library } = this.#options;
-    const isWanted = () => this.#wanted === playback;
-    this.#wanted = playback;
-    this.#isPreparing = true;
-    try {
-      await library.prepare(id);
-    } catch (error) {
-      if (isWanted()) throw error;
-    } finally {
-      if (isWanted()) this.#isPreparing = false;
-    }
-    // It may have taken a minute, in which the user chose another film.
-    if (!isWanted()) return this.state();
+    await library.prepare(id);
     const film = library.list("video").find((row) => row.id === id);
     if (!film) throw new Error("Choose a video from the play queue first.");
     this.#playback = {
@@ -80,7 +64,6 @@ export class DetachedVideoPlayer implements VideoPlayer {
       advance: advance !== false,
       repeat: repeat === true,
     };
-    this.#duration = 0;
     const title = `Tamwick Video — ${film.name}`;
     const window = this.#window;
     if (window?.isOpen) {
@@ -104,11 +87,11 @@ export class DetachedVideoPlayer implements VideoPlayer {
     return this.state();
   }
 
-  /** Ends when the server knows how far the film was watched. */
   async close(): Promise<void> {
-    this.#wanted = undefined;
-    await this.#window?.close();
-    await this.#lastReport;
+    const window = this.#window;
+    if (!window) return;
+    this.#leave(window);
+    await window.close();
   }
 
   async #openWindow(title: string) {
@@ -124,18 +107,20 @@ export class DetachedVideoPlayer implements VideoPlayer {
       script: readFileSync(path.join(folder, "bridges/video-bridge.js"), "utf8"),
     });
     this.#window = window;
-    window.onClosed(() => {
-      if (this.#window !== window) return;
-      this.#window = undefined;
-      this.#playback.playing = false;
-      this.#lastReport = this.#report();
-      this.#changed();
-    });
+    window.onClosed(() => this.#leave(window));
     // The film goes on in the application's window.
     window.onCrashed(() => void window.close());
     await window.load(videoWindowAddress).catch((error: unknown) => {
-      if (this.#window === window && this.#wanted) throw error; // else it was closed meanwhile
+      if (this.#window === window) throw error; // else it was closed meanwhile
     });
+  }
+
+  #leave(window: AppWindow) {
+    if (this.#window !== window) return;
+    this.#window = undefined;
+    this.#playback.playing = false;
+    this.#report();
+    this.#changed();
   }
 
   #isOurs({ window, isTopFrame, address }: Sender): boolean {
@@ -161,15 +146,10 @@ export class DetachedVideoPlayer implements VideoPlayer {
 
   async #step(direction: 1 | -1, ended: boolean): Promise<boolean> {
     const { id: current, advance, repeat } = this.#playback;
-    if (ended && (!advance || this.#isPreparing)) return false; // or the next one is on its way
+    if (ended && !advance) return false;
     const rows = this.#options.library.list("video");
-    const place = (film: VideoPlayback["id"] | Playback["id"]) =>
-      rows.findIndex(({ id }) => id === film);
-    // A film that takes its time, or can't be played, is no place to get stuck at.
-    const wanted = place(this.#wanted?.id);
-    let target = (wanted < 0 ? place(current) : wanted) + direction;
-    if (rows[target]?.id === current) target += direction;
-    const next = repeat ? rows.at(target % rows.length) : target >= 0 && rows[target];
+    const target = rows.findIndex(({ id }) => id === current) + direction;
+    const next = repeat ? rows.at(target % rows.length) : rows[target];
     if (!next) return false;
     await this.open({ id: next.id, playing: true, advance, repeat, activate: false });
     return true;
@@ -178,17 +158,15 @@ export class DetachedVideoPlayer implements VideoPlayer {
   #follow({ id, time, duration, playing }: Partial<VideoReport>) {
     if (id !== this.#playback.id) return; // the film before
     if (isTime(time)) this.#playback.time = time;
-    if (isTime(duration)) this.#duration = duration;
     this.#playback.playing = playing === true;
-    void this.#report();
+    this.#report(duration);
     this.#changed();
   }
 
-  async #report(): Promise<void> {
+  #report(duration = 0) {
     const { id, time, playing } = this.#playback;
-    const report = { time, playing, duration: this.#duration };
     // The window plays on without it, and tells of what fails there.
-    if (id) await this.#options.library.progress(id, report).catch(() => {});
+    if (id) this.#options.library.progress(id, { time, playing, duration }).catch(() => {});
   }
 
   #changed(): VideoWindowState {

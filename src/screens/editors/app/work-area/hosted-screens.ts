@@ -46,8 +46,7 @@ export type HostedScreens = {
     {
       kind: "music" | "video";
       shellSelection: ShellMedia | null;
-    } & RegistersFlush &
-      Generation &
+    } & Generation &
       MessagePlace
   >;
   OrganizerPanel: ComponentType<

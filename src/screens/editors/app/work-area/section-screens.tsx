@@ -33,7 +33,6 @@ export function SectionScreens({ screens }: Screens) {
       {(["music", "video"] as const).map((kind) => (
         <Kept key={kind} isShown={shown === kind}>
           <MediaPlayer
-            registerFlush={app.registerFilmFlush}
             {...app.messages.at(kind)}
             {...{ kind, shellSelection, connectionGeneration }}
           />
