@@ -75,9 +75,8 @@ test("a list from cells moves with the cell, without blanks and repeated values"
   expect([items, error]).toEqual([["Red", "7", "TRUE"], ""]);
 });
 
-test("the list shows dates as their cells do, and the cell gets the value and its format", () => {
+test("the list shows dates as their cells do, and the cell gets the value as if it was typed", () => {
   const rule = { ref: "A1:A9", type: "list", allowBlank: true, message: "", formula: "=$C$1:$C$3" };
-  const date = { numberFormat: "date" } as const;
   const model = {
     kind: "workbook",
     sheets: [
@@ -85,7 +84,7 @@ test("the list shows dates as their cells do, and the cell gets the value and it
         name: "One",
         cells: {
           A2: { format: { bold: true } },
-          C1: { value: 45292, format: date },
+          C1: { value: 45292, format: { numberFormat: "date" } },
           C2: { value: true, type: "boolean" },
           C3: { value: "12", type: "text" },
         },
@@ -98,7 +97,11 @@ test("the list shows dates as their cells do, and the cell gets the value and it
   expect(choices.map(({ shown }) => shown)).toEqual(["1/1/24", "TRUE", "12"]);
   const entered = choices.map((choice) => enterChoice(model, 0, "A2", choice).sheets[0].cells.A2);
   expect(entered).toEqual([
-    { value: 45292, type: "number", format: { bold: true, ...date } },
+    {
+      value: 45292,
+      type: "number",
+      format: { bold: true, numberFormat: "custom", formatCode: "m/d/yyyy" },
+    },
     { value: true, type: "boolean", format: { bold: true } },
     { value: "12", type: "text", format: { bold: true } },
   ]);

@@ -5,9 +5,8 @@ import { cellName } from "../../formula/cell-address";
 import { isSameName } from "../../formula/identifiers";
 import type { FormulaValue, ScalarValue } from "../../formula/types";
 import { formatCellValue } from "../formats/format-cell-value";
-import type { NumberFormatFields } from "../formats/number-format";
 import type { ListValidation } from "../model/data-rules";
-import type { WorkbookModel } from "../model/workbook-model";
+import type { WorkbookModel, WorksheetCell } from "../model/workbook-model";
 import type { ValidationEvaluator } from "./entry-check";
 import { formulaAt } from "./formula-rule";
 
@@ -38,9 +37,8 @@ export function dependentListItems(
 export type OfferedChoice = {
   item: string;
   shown: string;
-  /** What the cell gets, where the choice comes from a cell. */
-  value?: ScalarValue;
-  format?: NumberFormatFields | undefined;
+  /** What the cell holds from which the choice comes; of a formula, the result. */
+  source?: WorksheetCell;
 };
 
 export function offeredChoices(
@@ -60,10 +58,13 @@ export function offeredChoices(
     const sheet = sheets.find((each) => isSameName(each.name, name));
     const choices = choicesFrom(rows).map(({ item, value, place }): OfferedChoice => {
       const [down, right] = rows.length > 1 ? [place, 0] : [0, place];
-      if (typeof value !== "number") return { item, shown: item, value };
-      const source = cellName(start.row + down, start.col + right);
-      const format = sheet?.cells[source]?.format;
-      return { item, shown: formatCellValue(value, format, { date1904 }), value, format };
+      if (typeof value === "string") return { item, shown: item, source: { value, type: "text" } };
+      const { format } = sheet?.cells[cellName(start.row + down, start.col + right)] ?? {};
+      return {
+        item,
+        shown: formatCellValue(value, format, { date1904 }),
+        source: { value, ...(format && { format }) },
+      };
     });
     return { choices, error: "" };
   } catch (error) {
