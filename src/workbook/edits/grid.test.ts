@@ -7,7 +7,7 @@ import { cellInputText } from "./cells/cell-input-text";
 import { cellRange } from "./selection/cell-range";
 import { clearCells } from "./cells/clear-cells";
 import { clipboardRows, clipboardText } from "./cells/clipboard-text";
-import { copyCells } from "./cells/copied-cells";
+import { copyCells, readCopiedCells } from "./cells/copied-cells";
 import { formatRange } from "./cells/format-range";
 import { mergeCells, unmergeCells } from "./cells/merged-cells";
 import { moveSelection, moveToShownCell } from "./selection/move-selection";
@@ -149,7 +149,11 @@ test("clearing leaves formats, notes and hidden rows", () => {
 });
 
 /** What a clipboard holds, for a worksheet without a filter. */
-const pasted = (text: string, cells = "") => ({ text, cells, read: read({}) });
+const pasted = (text: string, cells = "") => ({
+  text,
+  cells: readCopiedCells(cells),
+  read: read({}),
+});
 
 describe("pasting", () => {
   const cells: Cells = {

@@ -1,7 +1,7 @@
 import fc from "fast-check";
 import type { ClipboardEvent, KeyboardEvent } from "react";
 import { afterEach, expect, test, vi } from "vitest";
-import { copyCells } from "../../../workbook/edits/cells/copied-cells";
+import { copyCells, readCopiedCells } from "../../../workbook/edits/cells/copied-cells";
 import { pasteCells } from "../../../workbook/edits/cells/paste-cells";
 import { sortRange } from "../../../workbook/edits/cells/sort-range";
 import { insertDeleteCells } from "../../../workbook/edits/rows-and-columns/insert-and-delete";
@@ -572,8 +572,8 @@ const action: fc.Arbitrary<Action> = fc.oneof(
       void workbook.queueEdit((model, { sheetIndex }) => deleteWorksheet(model, sheetIndex)),
     (workbook) =>
       void workbook.queueEdit((model, { sheetIndex, activeCell, read }) => {
-        const copied = copyCells(model, sheetIndex, activeCell, read);
-        return pasteCells(model, sheetIndex, "E5", { text: "", cells: copied, read });
+        const cells = readCopiedCells(copyCells(model, sheetIndex, activeCell, read)!);
+        return pasteCells(model, sheetIndex, "E5", { text: "", cells, read });
       }),
   ),
 );

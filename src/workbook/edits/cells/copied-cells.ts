@@ -65,10 +65,7 @@ function copiedCell(
 }
 
 /** A look without all that isn't the number format. */
-export function numberFormatOf({
-  numberFormat,
-  formatCode,
-}: NumberFormatFields = {}): NumberFormatFields {
+function numberFormatOf({ numberFormat, formatCode }: NumberFormatFields = {}): NumberFormatFields {
   return { ...(numberFormat && { numberFormat }), ...(formatCode && { formatCode }) };
 }
 
@@ -78,17 +75,16 @@ function resultContent(result: unknown): Pick<WorksheetCell, "value" | "type"> {
   return { value: String(result ?? ""), type: isWorksheetError(result) ? "error" : "text" };
 }
 
-function withShiftedDay(cell: CopiedCell, shift: number): CopiedCell {
+export function withShiftedDay(cell: CopiedCell, shift: number): CopiedCell {
   const number = numberIn(cell.value ?? "", cell.type);
   const isDay = number !== undefined && isDayCode(numberFormatCode(cell.format));
   return isDay ? { ...cell, value: number + shift } : cell;
 }
 
 /** Reads what `copyCells` wrote. Gives nothing for any other text: anyone may fill a clipboard. */
-export function readCopiedCells(text: string, date1904 = false): CopiedCell[][] | undefined {
+export function readCopiedCells(text: string): CopiedCell[][] | undefined {
   try {
-    const rows = (JSON.parse(text) as unknown[][]).map((row) => row.map(readCell));
-    return date1904 ? rows.map((row) => row.map((cell) => withShiftedDay(cell, -shift1904))) : rows;
+    return (JSON.parse(text) as unknown[][]).map((row) => row.map(readCell));
   } catch {
     return undefined;
   }

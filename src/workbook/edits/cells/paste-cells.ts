@@ -3,11 +3,12 @@
 
 import { lastGridRow } from "../../../core/model/cell-address";
 import { cellName, isOnGrid, parseCellRef } from "../../../formula/cell-address";
+import { shift1904 } from "../../../functions/dates/date-serials";
 import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
 import { type CellReader, rowPassesFilter } from "../../rules/filter";
 import { clipboardRows } from "./clipboard-text";
 import { handTypedCell } from "./cell-input";
-import { type CopiedCell, mostPastedCells, readCopiedCells } from "./copied-cells";
+import { type CopiedCell, mostPastedCells, withShiftedDay } from "./copied-cells";
 import { withEnteredCells } from "./entered-cells";
 import { checkHiddenCells } from "./merged-cells";
 import type { Typing } from "./typed-value";
@@ -20,8 +21,8 @@ type Entry = (before: WorksheetCell | undefined) => WorksheetCell;
 
 type Pasted = {
   text: string;
-  /** What the clipboard holds under `copiedCellsType`, if anything. It comes before the text. */
-  cells?: string;
+  /** Those that were copied here, if the clipboard has any. They come before the text. */
+  cells?: CopiedCell[][] | undefined;
   /** Gives a cell's calculated value. */
   read: CellReader;
 };
@@ -31,14 +32,13 @@ export function pasteCells(
   model: WorkbookModel,
   sheetIndex: number,
   address: string,
-  { text, cells: copied = "", read }: Pasted,
+  { text, cells, read }: Pasted,
 ): WorkbookModel {
-  const cells = readCopiedCells(copied, model.date1904);
   if ((cells ? copiedLength(cells) : text.length) > longestPaste)
     throw new Error("Paste is limited to one million characters.");
   const active = parseCellRef(address);
   if (!active || !isOnGrid(active)) throw new Error("Select a cell first.");
-  const rows: Entry[][] = cells ? cells.map((row) => row.map(copiedEntry)) : typedRows(text, model);
+  const rows = cells ? copiedRows(cells, model) : typedRows(text, model);
   if (rows.reduce((count, row) => count + row.length, 0) > mostPastedCells)
     throw new Error("Paste up to 10,000 cells at once.");
 
@@ -67,6 +67,12 @@ function typedRows(text: string, typing: Typing): Entry[][] {
         (before) =>
           handTypedCell(field, before, typing),
     ),
+  );
+}
+
+function copiedRows(cells: CopiedCell[][], { date1904 }: WorkbookModel): Entry[][] {
+  return cells.map((row) =>
+    row.map((cell) => copiedEntry(date1904 ? withShiftedDay(cell, -shift1904) : cell)),
   );
 }
 

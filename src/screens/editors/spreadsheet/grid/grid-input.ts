@@ -5,6 +5,7 @@ import type { ClipboardEvent, KeyboardEvent } from "react";
 import { clearCells } from "../../../../workbook/edits/cells/clear-cells";
 import {
   copiedCellsType,
+  type CopiedCell,
   copyCells,
   readCopiedCells,
 } from "../../../../workbook/edits/cells/copied-cells";
@@ -103,7 +104,7 @@ function pasteClipboard(workbook: OpenWorkbook, event: ClipboardEvent) {
   if (workbook.cellEdit) return;
   event.preventDefault();
   const text = event.clipboardData.getData("text/plain");
-  const cells = event.clipboardData.getData(copiedCellsType);
+  const cells = readCopiedCells(event.clipboardData.getData(copiedCellsType));
   if (!text && !cells) return; // a picture, for instance, may not clear the cell
   const cut = event.clipboardData.getData(cutCellsType);
   if (cut) return pasteCutCells(workbook, cut);
@@ -111,9 +112,8 @@ function pasteClipboard(workbook: OpenWorkbook, event: ClipboardEvent) {
 }
 
 /** Says when formulas were copied, whose results would look like formulas in their new place. */
-async function pasteCopiedCells(workbook: OpenWorkbook, text: string, cells: string) {
+async function pasteCopiedCells(workbook: OpenWorkbook, text: string, cells?: CopiedCell[][]) {
   const { firstCell } = workbook;
-  const hasResults = readCopiedCells(cells)?.some((row) => row.some(({ isResult }) => isResult));
   await workbook.submitEdit((model, { sheetIndex, read }) => {
     const pasted = pasteCells(model, sheetIndex, firstCell, { text, cells, read });
     const { cells: before } = model.sheets[sheetIndex]!;
@@ -121,7 +121,7 @@ async function pasteCopiedCells(workbook: OpenWorkbook, text: string, cells: str
     const changed = Object.keys(after).filter((address) => after[address] !== before[address]);
     return withRoomForNumbers(pasted, sheetIndex, changed);
   });
-  if (hasResults)
+  if (cells?.some((row) => row.some(({ isResult }) => isResult)))
     workbook.report(
       "Formulas were pasted as their values. To continue a formula, use Fill selection on the Home tab.",
     );
