@@ -2,9 +2,7 @@
 
 import { useState } from "react";
 import { strictWorksheetDate } from "../../../../../core/model/strict-worksheet-date";
-import { typedValue } from "../../../../../workbook/edits/cells/typed-value";
 import { seriesWorksheet, type SeriesOptions } from "../../../../../workbook/fill/series-worksheet";
-import { isDayCode } from "../../../../../workbook/formats/date-code";
 import { FormDialog } from "../../../dialogs/form-dialog";
 import {
   CheckField,
@@ -13,6 +11,7 @@ import {
   TextField,
   type Choices,
 } from "../../../dialogs/form-fields";
+import { typedNumber } from "../../../dialogs/typed-number";
 import type { OpenWorkbook } from "../../open-workbook";
 
 /** The unit is only used for dates. */
@@ -70,13 +69,8 @@ export function FillSeriesDialog({ range, date1904, onApply, onClose }: FillSeri
     if (Number.isNaN(step)) throw new Error("Enter a step value.");
     const end = stop.trim();
     if (!end) return onApply(series);
-    return onApply({ ...series, stop: stopAt(end) });
-  }
-
-  /** Written as in the cells. */
-  function stopAt(end: string): number {
-    const { value = end, code = "General" } = typedValue(end, { date1904 }) ?? {};
-    return isDate && !isDayCode(code) ? strictWorksheetDate(end, date1904).serial : Number(value);
+    const last = isDate ? strictWorksheetDate(end, date1904).serial : typedNumber(end);
+    return onApply({ ...series, stop: last });
   }
 
   return (
