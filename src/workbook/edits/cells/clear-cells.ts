@@ -19,15 +19,11 @@ export function clearCells(
 ): WorkbookModel {
   const selected = cellRange(selection);
   const sheet = model.sheets[sheetIndex];
-  const shownRows = new Map<number, boolean>();
   const cleared = new Map<string, WorksheetCell>();
   for (const address in sheet?.cells) {
     const cell = parseCellRef(address)!;
-    if (!isWithin(selected, cell)) continue;
-    const { row } = cell;
-    const isShown = shownRows.get(row) ?? rowPassesFilter(sheet, row, read);
-    shownRows.set(row, isShown);
-    if (isShown) cleared.set(address, emptiedCell(sheet.cells[address]));
+    if (isWithin(selected, cell) && rowPassesFilter(sheet, cell.row, read))
+      cleared.set(address, emptiedCell(sheet.cells[address]));
   }
   return withCells(model, sheetIndex, cleared);
 }

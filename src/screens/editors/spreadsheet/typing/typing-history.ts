@@ -13,7 +13,7 @@ type TypedChange = {
   isOver: boolean;
 };
 
-export class TypingHistory {
+class TypingHistory {
   #changes: TypedChange[] = [];
   #done = 0; // of the changes; the others are undone
   #isComposing = false;

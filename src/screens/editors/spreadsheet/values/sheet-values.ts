@@ -25,7 +25,6 @@ import type {
   WorksheetModel,
 } from "../../../../workbook/model/workbook-model";
 import { today } from "../../../today";
-import { refusalReason } from "./refusal-reason";
 
 /** Whether formulas are calculated, or show what was stored. */
 type FileState = Pick<DocumentView, "editable" | "isOpening">;
@@ -103,7 +102,8 @@ export class SheetValues {
   /** Why the formula of a cell can't be calculated; mostly the empty text. */
   readonly refusal = (address: string): string => {
     const { formula } = this.cell(address) ?? {};
-    return formula && this.file.editable ? refusalReason(this.engine, formula, address) : "";
+    if (!formula || !this.file.editable || !String(this.value(address)).startsWith("#")) return "";
+    return this.engine.evaluateResult(formula, address).refusal?.reason ?? "";
   };
 
   /** What the cell would show if a formula were typed into it, or why it would show nothing. */
