@@ -436,10 +436,10 @@ test("a formula that can't be calculated says why, on the screen and to screen r
 });
 
 test("a column grows for a date that is typed there", async () => {
-  const page = await browser.open(workbook());
+  const page = await browser.open(workbook({ defaultColumnWidth: 6 }));
   await cell(page, "A1").click();
-  await press(page, "September 30, 2026", "Enter");
-  expect(await cell(page, "A1").innerText()).toBe("September 30, 2026");
+  await press(page, "9/30/2026", "Enter");
+  expect(await cell(page, "A1").innerText()).toBe("9/30/2026");
 });
 
 test("who leaves a list of rents open overnight reads the next day's numbers", async () => {
