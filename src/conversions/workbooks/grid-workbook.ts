@@ -9,7 +9,6 @@ export type GridWorkbook = {
   date1904: boolean;
   names: ConvertedNameRecord[];
   lacksFormulas?: true; // all cells have their values alone
-  charts?: string[]; // sheets that a chart filled: the cells are the values that it showed
 };
 
 export type GridSheet = {

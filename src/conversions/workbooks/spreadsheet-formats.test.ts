@@ -72,35 +72,17 @@ test("a Strict template opens again with the exact workbook", () => {
   );
 });
 
-test.each(["xls", "xlt", "ods"])("an XLSX report under the name .%s loses nothing", (extension) => {
-  const row = '<c r="A1"><v>2</v></c><c r="B1"><f>A1*2</f></c><c r="C1"><f>B1</f><v>0</v></c>';
-  const sheets = { Data: `<sheetData><row r="1">${row}</row></sheetData>` };
-  const file = smallPackage({ sheets });
-  const { reason, ...read } = readSpreadsheetFormat(file, extension);
-  expect(reason).toContain("This is an XLSX workbook");
-  expect(read).toEqual({ ...readWorkbook(file), reason: undefined });
-  expect(read.model).toMatchObject({ sheets: [{ cells: { B1: { formula: "=A1*2" } } }] });
-});
-
-test.each([
-  ["one that is protected is converted", "<f>B1</f><v>2</v>", '<sheetProtection sheet="1"/>', true],
-  ["one that can't be edited whole is converted", "<f>B1</f><v>2</v>", "<tableParts/>", true],
-  ["one with an unknown function is shown", "<f>HEX2DEC(B1)</f><v>2</v>", "<tableParts/>", false],
-  ["one without results is shown with them", "<f>B1</f>", "<tableParts/>", false],
-])("of XLSX reports under the name .xls, %s", (_, formula, more, editable) => {
-  const emptyText = '<c r="C1" t="str"><f>""</f><v></v></c>'; // is a result, too
-  const row = `<c r="A1">${formula}</c><c r="B1"><v>2</v></c>${emptyText}`;
-  const sheets = { Data: `<sheetData><row r="1">${row}</row></sheetData>${more}` };
-  const read = readSpreadsheetFormat(smallPackage({ sheets }), "xls");
-  expect(read.editable).toBe(editable);
-  expect(Number(read.model.sheets[0]!.cells.A1!.value)).toBe(2);
-});
-
-test("a protected report without formulas is converted, though it calls its results old", () => {
-  const row = '<row r="1"><c r="A1"><v>2</v></c></row>';
-  const sheets = { Data: `<sheetData>${row}</sheetData><sheetProtection sheet="1"/>` };
-  const file = smallPackage({ sheets, afterSheets: '<calcPr fullCalcOnLoad="1"/>' });
-  expect(readSpreadsheetFormat(file, "xls").editable).toBe(true);
+test("an XLSX report under the name .xls is converted, with the totals that nobody has calculated", () => {
+  const row =
+    '<c r="A1"><v>2</v></c><c r="B1"><f>A1*2</f></c><c r="C1"><f>B1</f><v>0</v></c><c r="D1" s="0"/>';
+  const sheet = `<sheetData><row r="1">${row}</row></sheetData><sheetProtection sheet="1"/>`;
+  const { model, editable, reason } = readSpreadsheetFormat(
+    smallPackage({ sheets: { Data: sheet } }),
+    "xls",
+  );
+  expect(workbookLines(model)).toEqual(["Data!A1 2", "Data!B1 =A1*2", "Data!C1 =B1"]);
+  expect(editable).toBe(true);
+  expect(reason).toContain("Converted XLS copy.");
 });
 
 test("refuses a format that nobody knows", () => {

@@ -5,18 +5,11 @@
 // in a thread of its own (`thread/convert-in-thread`).
 
 import { spreadsheetFormats, type SpreadsheetFormat } from "../../core/model/export-formats";
-import { allAtOnce } from "../../core/model/steps";
-import { contentTypesPart } from "../../core/office/content-types";
-import { officeKinds } from "../../core/office/office-kinds";
-import { parseOfficeXml } from "../../core/office/office-xml";
-import { createStrictOffice, normalizeStrictOffice } from "../../core/office/strict/strict-office";
+import { createStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
-import { bookPart } from "../../core/office/workbooks/open-workbook";
-import type { OfficeFiles, OfficePackage } from "../../core/office/office-files";
+import type { OfficeFiles } from "../../core/office/office-files";
 import { spreadsheetImportFormats } from "../../core/store/contract";
 import type { WorksheetEngine } from "../../formula/types";
-import { hasOldResults } from "../../workbook/files/import/missing-results";
-import { readingSteps } from "../../workbook/files/own/read-workbook";
 import { writeWorkbook } from "../../workbook/files/own/write-workbook";
 import type { WorkbookReadResult } from "../../workbook/model/read-result";
 import type { WorkbookModel, WorksheetModel } from "../../workbook/model/workbook-model";
@@ -122,70 +115,8 @@ function readFile(
   if (kind === "xml" || kind === "html") refuseEntities(bytes);
   if (extension === "xml" && kind !== "xml")
     throw new Error("This is not an Excel 2003 XML workbook. The original file is unchanged.");
-  function convert() {
-    const copy = importGrid(readers[kind](bytes, files), extension, lookAt);
-    return reason ? { ...copy, reason } : copy;
-  }
-  return kind === "xlsx" ? readMisnamedXlsx({ bytes, files: files! }, convert, lookAt) : convert();
-}
-
-/**
- * Many programs still call their reports .xls. Nothing has to be converted where all of one can be
- * edited, nor where results are missing, as a copy would lose these totals. One that can't be
- * converted can be looked at.
- */
-function readMisnamedXlsx(
-  opened: OfficePackage,
-  convert: () => WorkbookReadResult,
-  lookAt?: LookAt,
-): WorkbookReadResult {
-  let read: WorkbookReadResult;
-  try {
-    read = readAsItIs(opened, lookAt);
-  } catch (failure) {
-    if (isCalculated(opened.files)) return convert(); // such as a protected one, whose copy is free
-    throw failure;
-  }
-  if (read.editable || !isCalculated(opened.files)) return read;
-  try {
-    return convert();
-  } catch {
-    return read; // and says why it is read-only
-  }
-}
-
-const formula = String.raw`<(?:\w+:)?f[\s>/][^<]*(?:</(?:\w+:)?f>\s*)?`;
-
-/** Behind a formula stands nothing, or an empty value that is no text. */
-const missingResult = new RegExp(
-  String.raw`${formula}</(?:\w+:)?c>|` +
-    String.raw`<(?:\w+:)?c(?![^<>]*\st="str")[^<>]*>\s*${formula}<(?:\w+:)?v(?:\s*/>|></)`,
-);
-
-function isCalculated(files: OfficeFiles): boolean {
-  const worksheets = [...files].filter(([name]) => name.startsWith("xl/worksheets/"));
-  const holds = (markup: RegExp) => worksheets.some(([, part]) => markup.test(latin(part)));
-  // Some programs call the results old in every file, with formulas or without.
-  if (!holds(new RegExp(formula))) return true;
-  return !hasOldResults(parseOfficeXml(files.get(bookPart))) && !holds(missingResult);
-}
-
-function readAsItIs(opened: OfficePackage, lookAt?: LookAt): WorkbookReadResult {
-  const { strict, ...ordinary } = normalizeStrictOffice(opened.bytes, "workbook", opened.files);
-  const ahead = lookAt && { cells() {}, model: lookAt };
-  const read = allAtOnce(readingSteps(ordinary, undefined, ahead));
-  const notice =
-    "This is an XLSX workbook, whatever its name says. The original file is unchanged.";
-  return {
-    ...read,
-    // Saves could only make another Strict file or template of them.
-    preserveArchive: read.preserveArchive && !strict && !isTemplate(ordinary.files),
-    reason: read.reason ? `${notice} ${read.reason}` : notice,
-  };
-}
-
-function isTemplate(files: OfficeFiles): boolean {
-  return latin(files.get(contentTypesPart)!).includes(officeKinds.workbook.templateType);
+  const copy = importGrid(readers[kind](bytes, files), extension, lookAt);
+  return reason ? { ...copy, reason } : copy;
 }
 
 function checkedPackage(bytes: Uint8Array): OfficeFiles {
@@ -222,7 +153,7 @@ const readers: Record<ContentKind, GridFormat["read"]> = {
   xlsb: gridFormats.xlsb.read,
   ods: gridFormats.ods.read,
   xml: gridFormats.xml.read,
-  xlsx: readGrid, // under another name
+  xlsx: readGrid, // under another name: many programs still call their reports .xls
   html: readWebTables,
   slk: readSylk,
   dif: (bytes) => singleSheet(readDif(bytes)),

@@ -259,9 +259,7 @@ test("a chart between XLS worksheets leaves their formulas where they are", () =
     chart[6] = 0x20;
     return chart;
   });
-  const { lines, reason } = read(file, "xls");
-  expect(reason).toContain(" Of charts that fill a sheet, only the values are imported: Chart.");
-  expect(lines).toEqual([
+  expect(read(file, "xls").lines).toEqual([
     ...["Data!A1 1", "Chart is empty", "More!A1 2 =(Data!A1+1)", "More!B1 2 =Here"],
     "Here =!$A$1",
   ]);

@@ -37,8 +37,7 @@ export function importGrid(
 ): WorkbookReadResult {
   const formats = new Map<string, NumberFormatFields>();
   const sheets = book.sheets.map((sheet) => importSheet(sheet, formats));
-  const { date1904, charts = [] } = book;
-  const read: WorkbookModel = { kind: "workbook", date1904, sheets };
+  const read: WorkbookModel = { kind: "workbook", date1904: book.date1904, sheets };
   const stored = readConvertedNames(read, book.names);
   const named = isUncalculated(stored) ? withoutResults(stored) : stored;
   const checked = new CheckedCells();
@@ -56,9 +55,6 @@ export function importGrid(
     reason: [
       `Converted ${extension.toUpperCase()} copy. Values, supported formulas and dates are imported.`,
       "Other formatting, charts, macros, connections and advanced features are not imported.",
-      ...(charts.length > 0
-        ? [`Of charts that fill a sheet, only the values are imported: ${charts.join(", ")}.`]
-        : []),
       ...(hidden ? [hidden] : []),
       ...(omitted > 0 ? [`${omitted} unsupported merged ranges were omitted.`] : []),
       ...(lost > 0 ? [`${lost} unsupported formulas were imported as values.`] : []),

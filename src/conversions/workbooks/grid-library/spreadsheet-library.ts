@@ -53,16 +53,17 @@ type GridFileFormat = "xls" | "xlsb";
 
 // --- Reading ------------------------------------------------------------------
 
-const readingOptions = (cellFormula: boolean): ParsingOptions => ({
+/** In packages, a formula without a result is a blank cell, too. Elsewhere nobody needs these. */
+const readingOptions = (cellFormula: boolean, isPackage: boolean): ParsingOptions => ({
   type: "buffer",
   dense: true, // a twentieth of the time for XLSB
   cellFormula,
   cellNF: true,
   cellText: false,
   cellHTML: false,
-  cellStyles: true, // for column widths; it also asks for all blank cells, which nobody needs
+  cellStyles: true, // for column widths; it also asks for all blank cells
   get sheetStubs() {
-    return false;
+    return isPackage;
   },
   set sheetStubs(_) {},
 });
@@ -72,7 +73,6 @@ export function readGrid(bytes: Uint8Array): GridWorkbook {
   const { book, hasFormulas } = openBook(bytes);
   const names = book.SheetNames;
   checkSheetCount(names.length);
-  const charts = names.filter((name) => book.Sheets[name]?.["!type"] === "chart");
   return {
     sheets: names.map((name, at) => ({
       ...gridSheet(name, book.Sheets[name]),
@@ -81,7 +81,6 @@ export function readGrid(bytes: Uint8Array): GridWorkbook {
     date1904: book.Workbook?.WBProps?.date1904 === true,
     names: (book.Workbook?.Names ?? []).map((name) => ({ ...name })),
     ...(!hasFormulas && { lacksFormulas: true }),
-    ...(charts.length > 0 && { charts }),
   };
 }
 
@@ -91,10 +90,11 @@ export function readGrid(bytes: Uint8Array): GridWorkbook {
  */
 function openBook(bytes: Uint8Array): { book: WorkBook; hasFormulas: boolean } {
   const content = bareWorkbook(bytes);
+  const isPackage = content[0] === 0x50 && content[1] === 0x4b;
   let cause: unknown;
   for (const hasFormulas of [true, false])
     try {
-      const book = read(Buffer.from(content), readingOptions(hasFormulas));
+      const book = read(Buffer.from(content), readingOptions(hasFormulas, isPackage));
       if (book.SheetNames.every((name) => book.Sheets[name])) return { book, hasFormulas };
     } catch (error) {
       if (/password|encrypt/i.test((error as Error)?.message)) failLocked();
@@ -107,7 +107,8 @@ function gridSheet(name: string, stored: WorkSheet | undefined): GridSheet {
   const sheet = emptySheet(name);
   stored?.["!data"]?.forEach((row, rowIndex) =>
     row?.forEach((cell, column) => {
-      if (cell) addCell(sheet, rowIndex, column, gridCell(cell, name, rowIndex, column));
+      if (cell && (cell.t !== "z" || cell.f))
+        addCell(sheet, rowIndex, column, gridCell(cell, name, rowIndex, column));
     }),
   );
   stored?.["!cols"]?.forEach((column, index) => {
