@@ -33,7 +33,7 @@ test.each([
   ["html", ">04.03.26</td>"],
   ["html", ">1.250</td>"],
   ["prn", "2026-03-04  1.250  1,125"],
-  ["dif", "0,1,1250\r\nV"], // 1,125 would be a thousand to some
+  ["dif", "0,1.125\r\nV"],
 ])("a German %s copy says %s", (format, text) => {
   const copy = formats.writeSpreadsheetFormat(model, format);
   expect(Buffer.from(copy).toString("latin1")).toContain(text);

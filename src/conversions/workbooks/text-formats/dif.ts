@@ -1,6 +1,6 @@
 // Data Interchange Format: pairs of lines, the first with a type and a number, the second
-// with the text. It holds numbers, texts and Booleans, but neither formulas nor formats. Dates
-// are written out: other programs know them so.
+// with the text. It holds numbers, texts and Booleans, but neither formulas nor formats. Numbers are
+// plain decimals in every country. Dates are written out: other programs know them so.
 
 import { cellName } from "../../../formula/cell-address";
 import {
@@ -9,7 +9,6 @@ import {
 } from "../../../formula/values/worksheet-error-codes";
 import { clearMoment } from "../../../workbook/formats/clear-moment";
 import { isDateCode } from "../../../workbook/formats/date-code";
-import { localSpelling } from "../../../workbook/formats/local-spelling";
 import { addCell, emptySheet } from "../cells/add-cell";
 import { usedRange } from "../cells/used-range";
 import type { GridCell, GridSheet, GridValue } from "../grid-workbook";
@@ -80,9 +79,9 @@ function numberValue(number: string, indicator: string): GridCell | undefined {
       return { type: "error", value: worksheetErrorText(Number(number)) ?? "#VALUE!" };
   }
   if (number === "") return undefined;
-  const typed = typedCell(number); // LibreOffice writes numbers and dates as they look
-  const isPlain = typed.type === "text" && Number.isFinite(Number(number));
-  return isPlain ? { type: "number", value: Number(number) } : typed;
+  const plain = Number(number);
+  if (Number.isFinite(plain)) return { type: "number", value: plain };
+  return typedCell(number); // other programs write dates and percentages as they look
 }
 
 /** In windows-1252, as other programs expect it. */
@@ -108,7 +107,7 @@ export function writeDif(sheet: GridSheet): Uint8Array {
 function cellPair({ type, value, formatCode }: GridCell): string {
   switch (type) {
     case "number":
-      return `0,${(formatCode && isDateCode(formatCode) && clearMoment(value, formatCode)) || localNumber(value)}\r\nV`;
+      return `0,${(formatCode && isDateCode(formatCode) && clearMoment(value, formatCode)) || value}\r\nV`;
     case "boolean":
       return value ? "0,1\r\nTRUE" : "0,0\r\nFALSE";
     case "error": {
@@ -121,10 +120,4 @@ function cellPair({ type, value, formatCode }: GridCell): string {
     case "blank":
       return '1,0\r\n""';
   }
-}
-
-/** Other programs read it as it is written in their country, where 1,250 may have thousands. */
-function localNumber(number: number): string {
-  const text = String(number).replace(".", localSpelling.decimalSign);
-  return /[.,]\d{3}$/.test(text) ? `${text}0` : text;
 }
