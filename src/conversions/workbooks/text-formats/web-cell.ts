@@ -48,13 +48,10 @@ function exactValue(cell: PageElement, text: string): StoredValue | undefined {
   const written = stored ?? cell("sdval") ?? cell("x:num");
   const number = written ? Number(written.replace(/^([-\d]+),/, "$1.")) : NaN; // as in their country
   if (!Number.isFinite(number)) return undefined;
-  // Errors are stored as 0 there, and TRUE as 1.
+  // Errors are stored as 0 there.
   if (number === 0 && isFailure.test(text))
     return { type: "error", value: isWorksheetError(text) ? text : "#VALUE!" };
-  const isTruth = (number === 0 || number === 1) && isNamed(storedCode(cell).code);
-  return isTruth && /^\p{L}+$/u.test(text)
-    ? { type: "boolean", value: number === 1 }
-    : { type: "number", value: number };
+  return { type: "number", value: number };
 }
 
 /** In any language, such as #WERT! */
@@ -62,48 +59,25 @@ const isFailure = /^(?:#\p{L}[\p{L}/0]*[!?]?|\p{L}+:\d{3})$/u;
 
 const english = 9; // the lower bits of a language's number
 
+/** A number whose format is in another language has none here. */
 function storedFormat(cell: PageElement, formats: ReadonlyMap<string, string>): string | undefined {
   const own = cell("data-z") ?? styledFormat(cell, formats);
-  const { code, isEnglish } = own ? { code: own, isEnglish: true } : storedCode(cell);
-  if (code === "" || code === "@") return code || undefined;
-  if (isNamed(code)) return undefined;
-  return (isEnglish && acceptedNumberFormatCode(code)) || dateFormat(code) || numberFormat(code);
-}
-
-function storedCode(cell: PageElement): { code: string; isEnglish: boolean } {
   const [, cellLanguage, codeLanguage, code = ""] =
     /^(\d*);(\d+);(.+)$/s.exec(cell("sdnum") ?? "") ?? [];
+  const written = own ?? code;
+  if (written === "@") return written;
   const language = Number(codeLanguage) || Number(cellLanguage);
-  return { code, isEnglish: (language & 0x3ff) === english };
+  const isEnglish = own !== undefined || (language & 0x3ff) === english;
+  return (isEnglish && acceptedNumberFormatCode(written)) || momentFormat(written);
 }
 
-/** Some formats have a name in place of a code, such as BOOLEAN. */
-function isNamed(code: string): boolean {
-  return /^\p{L}{5,}$/u.test(code);
-}
+const name = /^\p{L}{5,}$/u; // in place of a code, such as BOOLEAN
 
-/** Codes in other languages call the year or the day by other letters. */
-function dateFormat(written: string): string | undefined {
+/** Dates and times would be mere numbers. Other languages call the year or the day by other letters. */
+function momentFormat(written: string): string | undefined {
   const code = withoutTexts(written);
-  const isElapsed = isElapsedCode(written);
-  if (!(isElapsed || /\p{L}/u.test(code)) || /[0#?]/.test(code)) return undefined;
-  if (isElapsed) return "[h]:mm:ss";
-  const hasTime = code.includes(":");
-  if (hasTime && /^[hms: ]+$/i.test(code)) return /s/i.test(code) ? "h:mm:ss" : "h:mm";
-  return hasTime ? "yyyy-mm-dd hh:mm" : "yyyy-mm-dd";
-}
-
-const otherMark: Record<string, string> = { ".": ",", ",": "." };
-
-/** Codes in other languages may have the point and the comma the other way round. */
-function numberFormat(written: string): string | undefined {
-  const code = written.replace(/\[\p{L}+\]/gu, ""); // colours
-  const digits = withoutTexts(code);
-  if (/\p{L}/u.test(digits)) return undefined;
-  const isSwapped = /\.##0|\d,0/.test(digits);
-  const inEnglish = code.replace(/"[^"]*"|\\.|[.,]|(?<=#)[\s’'](?=##0)/g, (part) => {
-    if (/^[\s’']$/.test(part)) return ",";
-    return (isSwapped && otherMark[part]) || part;
-  });
-  return acceptedNumberFormatCode(inEnglish);
+  if (isElapsedCode(written)) return "[h]:mm:ss";
+  if (!/\p{L}/u.test(code) || /[0#?]/.test(code) || name.test(written)) return undefined;
+  if (!code.includes(":")) return "yyyy-mm-dd";
+  return /^[hmsap:/ ]+$/i.test(code) ? "h:mm:ss" : "yyyy-mm-dd hh:mm";
 }
