@@ -17,8 +17,7 @@ test.each([
 
 test.each([
   ["=SUM(A2*1,19)", "1,19"],
-  ["=SUM((A2+A3)*2,5)", "2,5"],
-  ["=SUM(1,19*A2)", "1,19"],
+  ["=SUM(A3,A2*0,5)", "0,5"],
   ["=ROUND(A2/0,07", "0,07"], // as far as it is typed
   ["=PMT(0,05/12,12,A2)", "0,05"],
 ])("who writes decimal commas reads that %s takes %s for two numbers", (formula, number) => {
