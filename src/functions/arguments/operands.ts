@@ -75,7 +75,7 @@ export function worksheetOperandList(engine: FunctionEngine, argument: Argument)
 }
 
 /** The same, but malformed calls fail by themselves. */
-export function listedCells(engine: FunctionEngine, argument: Argument): CellList {
+function listedCells(engine: FunctionEngine, argument: Argument): CellList {
   return engine.asList(() => operandList(engine, argument));
 }
 

@@ -2,8 +2,8 @@
 // they do so throughout; otherwise it is formatted text.
 
 import { addCell, emptySheet } from "../cells/add-cell";
-import { numberInField } from "../delimited/number-in-field";
 import { parseDelimited } from "../delimited/parse-delimited";
+import { numberInField } from "../delimited/read-delimited";
 import type { GridSheet } from "../grid-workbook";
 import { readPrn } from "./prn";
 import { decodeTableText } from "./table-text";
