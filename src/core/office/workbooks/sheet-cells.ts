@@ -92,8 +92,6 @@ export type CellMarkup = {
   type: string;
   formula?: string | undefined;
   isShared?: boolean; // the formula, or it stands for an array
-  sharedAs?: string | undefined; // what cells have in common whose formula only the first one writes
-  fills?: string | undefined; // the range to which an array formula gives its values
   value?: string | undefined;
   inline?: XmlElement | undefined;
 };
@@ -101,14 +99,11 @@ export type CellMarkup = {
 export function cellMarkup(cell: XmlElement): CellMarkup {
   const formula = child(cell, NS.sheet, "f");
   const value = child(cell, NS.sheet, "v");
-  const isArray = attribute(formula, "", "t") === "array";
   return {
     style: attribute(cell, "", "s"),
     type: attribute(cell, "", "t"),
     formula: formula && textContent(formula),
     isShared: givenAttribute(formula, "", "t") !== undefined,
-    sharedAs: givenAttribute(formula, "", "si"),
-    fills: isArray ? attribute(formula, "", "ref") : undefined,
     value: value && textContent(value),
     inline: child(cell, NS.sheet, "is"),
   };

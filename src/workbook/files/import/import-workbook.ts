@@ -33,18 +33,12 @@ import { checkFirstSave } from "./issues/check-first-save";
 import { checkFormulas } from "./issues/check-formulas";
 import { importReason, type ImportIssues } from "./issues/import-issues";
 import { findObjectParts } from "./issues/worksheet-objects";
-import { hasOldResults, isUncalculated, iterates, withResults } from "./missing-results";
+import { hasOldResults, isUncalculated, iterates } from "./missing-results";
 import { remarkOnResults } from "./other-results";
 import { sharedStringsPart, worksheetPart } from "./package-structure";
 import { cellLooks } from "./sheet/cell-look";
-import {
-  importCell,
-  ImportedCells,
-  importFilledCells,
-  type CellContext,
-} from "./sheet/import-cells";
+import { importCell, ImportedCells, type CellContext } from "./sheet/import-cells";
 import { importSheet } from "./sheet/import-sheet";
-import { sheetTables } from "./sheet/sheet-tables";
 
 /** Fails only for a package that can't be read at all. */
 export function importWorkbook(bytes: Uint8Array, checked?: CheckedCells): WorkbookReadResult {
@@ -73,56 +67,42 @@ export function* importSteps(
     look,
     issues,
     hasOldResults: hasOldResults(book),
-    readsShared: hasOldResults(book),
     hasRichText: !!strings && descendants(strings, NS.sheet, "r").length > 0,
     textLength: 0,
   };
   yield;
-  function* readModel(ahead?: ReadAhead<WorkbookModel>): Steps<WorkbookModel> {
-    const sheets = yield* importSheets(opened, context, ahead);
-    const read: WorkbookModel = {
-      kind: "workbook",
-      sheets,
-      date1904,
-      ...(Object.keys(defaultFormat).length > 0 && { defaultFormat }),
-    };
-    return importNames(book, read, issues);
-  }
-  let complete = yield* readModel(ahead);
-  ahead?.model(complete);
-  yield;
-  const areOld = context.hasOldResults || isUncalculated(complete);
-  const hasShared = issues.has("shared, array, or dynamic-array formulas");
-  if (hasShared && !context.readsShared && areOld) {
-    context.readsShared = true;
-    context.textLength = 0;
-    complete = yield* readModel();
-  }
-  const calculated = yield* checkFormulas(complete, issues, iterates(book));
-  if (context.hasRichText) issues.add("rich text within cells");
-  const fitting = issues.size === 0 && (yield* withoutSpareResults(complete, checked));
-  const refusal =
-    fitting && (yield* checkFirstSave(files, bytes, fitting, { checked, calculated }));
-
-  if (fitting && !refusal)
-    return {
-      model: fitting,
-      editable: true,
-      preserveArchive: true,
-      originalPreserved: true,
-      reason: areOld ? "" : remarkOnResults(complete, calculated!),
-    };
-  const tablesOf = (sheet: number) =>
-    sheetTables(files, worksheetPart(opened.relationships, opened.nodes[sheet]!));
-  return {
-    model: areOld ? yield* withResults(complete, tablesOf) : complete,
-    editable: false,
-    preserveArchive: false,
-    originalPreserved: true,
-    reason: refusal
-      ? `This workbook stays read-only, because the editor can’t hold all of it. ${refusal}`
-      : importReason(issues),
+  const read: WorkbookModel = {
+    kind: "workbook",
+    sheets: yield* importSheets(opened, context, ahead),
+    date1904,
+    ...(Object.keys(defaultFormat).length > 0 && { defaultFormat }),
   };
+  const model = importNames(book, read, issues);
+  ahead?.model(model);
+  yield;
+  const calculated = yield* checkFormulas(model, issues, iterates(book));
+  if (context.hasRichText) issues.add("rich text within cells");
+  if (issues.size > 0) return readOnly(model, importReason(issues));
+
+  const fitting = yield* withoutSpareResults(model, checked);
+  const refusal = yield* checkFirstSave(files, bytes, fitting, { checked, calculated });
+  if (refusal)
+    return readOnly(
+      model,
+      `This workbook stays read-only, because the editor can’t hold all of it. ${refusal}`,
+    );
+  const areOld = context.hasOldResults || isUncalculated(model);
+  return {
+    model: fitting,
+    editable: true,
+    preserveArchive: true,
+    originalPreserved: true,
+    reason: areOld ? "" : remarkOnResults(model, calculated!),
+  };
+}
+
+function readOnly(model: WorkbookModel, reason: string): WorkbookReadResult {
+  return { model, editable: false, preserveArchive: false, originalPreserved: true, reason };
 }
 
 /**
@@ -153,7 +133,6 @@ function* importSheets(
       unlessFailed(() => importCell(found, address, cell, context, element)),
     );
     unlessFailed(() => {
-      importFilledCells(found, context);
       parts.add(worksheetPart(relationships, node));
       const cells = found.record();
       usual = entryNames(cells);

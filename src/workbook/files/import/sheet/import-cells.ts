@@ -11,11 +11,7 @@ import {
   type StoredCell,
 } from "../../../../core/office/workbooks/sheet-cells";
 import type { XmlElement, XmlNode } from "../../../../core/office/xml/xml-tree";
-import { mostCells } from "../../../../core/office/workbooks/open-workbook";
 import { safeZezavavFormula } from "../../../../functions/formula-policy";
-import { parseCellRef, rectangleBetween } from "../../../../formula/cell-address";
-import { addresses, rangeCells } from "../../../../formula/cell-area";
-import { relativeFormula } from "../../../../formula/rewriting/relative-formula";
 import { isWorksheetError } from "../../../../formula/values/worksheet-error-codes";
 import { isPlainText } from "../../../model/checks";
 import type { WorksheetCell } from "../../../model/workbook-model";
@@ -28,7 +24,6 @@ export type CellContext = SheetContext & {
   look: (style: string) => CellLook;
   issues: ImportIssues;
   hasOldResults: boolean;
-  readsShared: boolean; // where results are missing, every cell needs the formula that it shares
   hasRichText: boolean; // set when a text of several looks is met
   textLength: number; // of all cells so far
 };
@@ -36,8 +31,6 @@ export type CellContext = SheetContext & {
 /** As they come. Their record is made when all are there, which takes less time. */
 export class ImportedCells {
   readonly names = new Set<string>(); // of the elements in them, formulas and values aside
-  readonly shared = new Map<string, { formula: string; address: string }>(); // as first written
-  readonly filled = new Map<string, string>(); // array formulas, by the cells that they fill
   readonly #addresses: string[] = [];
   readonly #records: WorksheetCell[] = [];
   #last = 0; // place of the latest cell, counted row by row
@@ -52,16 +45,6 @@ export class ImportedCells {
     this.#records.push(record);
     if (place <= this.#last) this.#isInOrder = false;
     this.#last = place;
-  }
-
-  /** Notes the cells to which an array formula gives its values. */
-  fill(range: string, formula: string): void {
-    const [start, end = start] = range.split(":").map(parseCellRef);
-    if (!start || !end) return;
-    const area = rectangleBetween(start, end);
-    // A file can name larger areas than it has cells.
-    if (this.filled.size + rangeCells(area) > mostCells) return;
-    for (const address of addresses(area)) this.filled.set(address, formula);
   }
 
   /** Of cells that came twice, the later ones. */
@@ -84,31 +67,7 @@ export function importCell(
 ): void {
   const { row, col } = cellAddress(address);
   if (element && !element.children.every(isFormulaOrValue)) elementNames(element, found.names);
-  const own = context.readsShared ? withOwnFormula(cell, address, found) : cell;
-  found.add(address, row * gridColumns + col, readCell(own, context));
-}
-
-/** Some programs leave out the cells that an array formula fills, which isn't to say that they are empty. */
-export function importFilledCells(found: ImportedCells, context: CellContext): void {
-  if (found.filled.size === 0) return;
-  const written = found.record();
-  for (const address of found.filled.keys())
-    if (!(address in written)) importCell(found, address, { style: "", type: "" }, context);
-}
-
-/** Of cells that share a formula or belong to an array, only the first one states it. */
-function withOwnFormula(cell: CellMarkup, address: string, found: ImportedCells): CellMarkup {
-  const { formula, sharedAs, fills } = cell;
-  const { shared, filled } = found;
-  if (fills && formula) found.fill(fills, formula);
-  if (formula === undefined && filled.has(address))
-    return { ...cell, formula: filled.get(address), sharedAs: "array" };
-  if (sharedAs === undefined) return cell;
-  if (formula) shared.set(sharedAs, { formula, address });
-  const first = shared.get(sharedAs);
-  return first
-    ? { ...cell, formula: relativeFormula(first.formula, first.address, address) }
-    : cell;
+  found.add(address, row * gridColumns + col, readCell(cell, context));
 }
 
 function isFormulaOrValue(node: XmlNode): boolean {
@@ -118,8 +77,8 @@ function isFormulaOrValue(node: XmlNode): boolean {
 function readCell(cell: CellMarkup, context: CellContext): WorksheetCell {
   const { issues, look } = context;
   const stored = storedContent(cell, context);
-  // A long text or formula that thousands of cells share is short in the file.
-  context.textLength += stored.value.length + (cell.sharedAs ? stored.formula!.length : 0);
+  // A long text that thousands of cells share is short in the file.
+  context.textLength += stored.value.length;
   if (context.textLength > limits.total) failOverLimits();
   const imported = importContent(cell, stored, context.hasOldResults);
   if (stored.formula && !isSafe(stored.formula))
@@ -143,7 +102,7 @@ function importContent(
     const isMissing = (hasOldResults && Number(value) === 0) || isTypeAlone(cell);
     const result = isMissing ? {} : importValue(cell, value, type);
     const imported = result.type !== "text" || isCellText(value) ? result : {};
-    // Where results are good, the cells that share a formula show what was saved.
+    // Of cells that share a formula, only the first one states it. The others show what was saved.
     if (formula !== "") imported.formula = formulaFromFile(formula);
     return imported;
   }
@@ -187,7 +146,7 @@ function typedNumber(stored: string): string {
 }
 
 /** Whether it has only functions that are known here, and nothing from outside. */
-export function isSafe(formula: string): boolean {
+function isSafe(formula: string): boolean {
   try {
     safeZezavavFormula(formula);
     return true;
