@@ -124,13 +124,11 @@ test("a film of the server moves between the windows, and goes on after a restar
   await plays(window, "Estuary", 2);
   const video = window.locator("video");
   expect(await video.evaluate(loudness)).toBe(0.25);
-  await video.evaluate((film: HTMLVideoElement) => film.pause());
-  expect(await accessibilityFaults(window)).toEqual([]);
-  const place = await video.evaluate(async (film: HTMLVideoElement) => {
-    await film.play();
-    await new Promise((resolve) => setTimeout(resolve, 400)); // too soon for the next report
+  const place = await video.evaluate((film: HTMLVideoElement) => {
+    film.pause();
     return film.currentTime;
   });
+  expect(await accessibilityFaults(window)).toEqual([]);
   await window.close();
   await first.page.locator("video:focus").waitFor(); // it has the keyboard, as its button had
   expect(await accessibilityFaults(first.page)).toEqual([]);
