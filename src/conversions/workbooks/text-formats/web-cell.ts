@@ -4,16 +4,10 @@
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
 import { isElapsedCode } from "../../../workbook/formats/date-code";
 import { acceptedNumberFormatCode } from "../../../workbook/formats/validate-number-format-code";
-import type { GridCell } from "../grid-workbook";
+import type { GridCell, GridValue } from "../grid-workbook";
 import { styledFormat, type PageElement } from "./page-number-formats";
 import { typedCell } from "./typed-cell";
 import { withoutTexts } from "./without-texts";
-
-type StoredValue =
-  | { type: "number"; value: number }
-  | { type: "text"; value: string }
-  | { type: "boolean"; value: boolean }
-  | { type: "error"; value: string };
 
 /** `text` is what the cell shows, `formats` are the number formats of its page by class. */
 export function webCell(
@@ -26,12 +20,12 @@ export function webCell(
   const isText = isMarked && cell("data-t") === undefined;
   const stored = isText ? undefined : exactValue(cell, text);
   if (!stored && text === "") return undefined;
-  const value = stored ?? (isText ? ({ type: "text", value: text } as const) : typedCell(text));
+  const value: GridCell = stored ?? (isText ? { type: "text", value: text } : typedCell(text));
   return value.type !== "text" && formatCode ? { ...value, formatCode } : value;
 }
 
 /** What some programs store beside the text that a cell shows. */
-function exactValue(cell: PageElement, text: string): StoredValue | undefined {
+function exactValue(cell: PageElement, text: string): GridValue | undefined {
   const stored = cell("data-v");
   switch (cell("data-t")) {
     case "s":
