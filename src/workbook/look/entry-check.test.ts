@@ -93,7 +93,7 @@ test("the list shows dates as their cells do, and the cell gets the value as if 
     ],
   } as unknown as WorkbookModel;
   const evaluate = validationEvaluator(createWorksheetEngine(model, "One"));
-  const { choices } = offeredChoices(rule as ListValidation, "A2", evaluate, model);
+  const { items: choices } = offeredChoices(rule as ListValidation, "A2", evaluate, model);
   expect(choices.map(({ shown }) => shown)).toEqual(["1/1/24", "TRUE", "12"]);
   const entered = choices.map((choice) => enterChoice(model, 0, "A2", choice).sheets[0].cells.A2);
   expect(entered).toEqual([

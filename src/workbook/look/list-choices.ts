@@ -15,22 +15,13 @@ const mostSourceCells = 1000;
 const longestChoice = 32767; // UTF-16 code units
 
 /** `error` is empty when the list is available. */
-type ListChoices = { items: string[]; error: string };
-
 export function dependentListItems(
   rule: ListValidation,
   address: string,
   evaluate: ValidationEvaluator,
-): ListChoices {
-  const { formula } = rule;
-  if (formula === undefined) return { items: rule.items ?? [], error: "" };
-  try {
-    const source = sourceOf({ ...rule, formula }, address, evaluate);
-    const choices = choicesFrom(evaluate.referenceMatrix(source, address));
-    return { items: choices.map(({ item }) => item), error: "" };
-  } catch (error) {
-    return { items: [], error: unavailable(error) };
-  }
+): { items: string[]; error: string } {
+  if (rule.formula === undefined) return { items: rule.items ?? [], error: "" };
+  return fromSource(rule, address, evaluate, (choices) => choices.map(({ item }) => item));
 }
 
 /** A choice as the list shows it: a date as its cell shows it, and not its number. */
@@ -45,49 +36,46 @@ export function offeredChoices(
   rule: ListValidation,
   address: string,
   evaluate: ValidationEvaluator,
-  model: WorkbookModel,
-): { choices: OfferedChoice[]; error: string } {
-  const { sheets, date1904 = false } = model;
-  const { formula, items = [] } = rule;
-  if (formula === undefined)
-    return { choices: items.map((item) => ({ item, shown: item })), error: "" };
-  try {
-    const source = sourceOf({ ...rule, formula }, address, evaluate);
-    const rows = evaluate.referenceMatrix(source, address);
+  { sheets, date1904 = false }: WorkbookModel,
+): { items: OfferedChoice[]; error: string } {
+  if (rule.formula === undefined)
+    return { items: (rule.items ?? []).map((item) => ({ item, shown: item })), error: "" };
+  return fromSource(rule, address, evaluate, (choices, source) => {
     const { sheet: name, start } = evaluate.referenceLocation(source, address);
-    const sheet = sheets.find((each) => isSameName(each.name, name));
-    const choices = choicesFrom(rows).map(({ item, value, place }): OfferedChoice => {
-      const [down, right] = rows.length > 1 ? [place, 0] : [0, place];
+    const cells = sheets.find((sheet) => isSameName(sheet.name, name))?.cells;
+    return choices.map(({ item, value, down, right }): OfferedChoice => {
       if (typeof value === "string") return { item, shown: item, source: { value, type: "text" } };
-      const { format } = sheet?.cells[cellName(start.row + down, start.col + right)] ?? {};
-      return {
-        item,
-        shown: formatCellValue(value, format, { date1904 }),
-        source: { value, ...(format && { format }) },
-      };
+      const { format } = cells?.[cellName(start.row + down, start.col + right)] ?? {};
+      const shown = formatCellValue(value, format, { date1904 });
+      return { item, shown, source: { value, ...(format && { format }) } };
     });
-    return { choices, error: "" };
-  } catch (error) {
-    return { choices: [], error: unavailable(error) };
-  }
+  });
 }
 
-const unavailable = (error: unknown) => `The allowed list is unavailable. ${advice(error)}`;
+type Choice = { item: string; value: ScalarValue; down: number; right: number };
+
+/** `source` refers to the cells that the list comes from, as it stands for the address. */
+function fromSource<Item>(
+  { ref, formula = "" }: ListValidation,
+  address: string,
+  evaluate: ValidationEvaluator,
+  itemsOf: (choices: Choice[], source: string) => Item[],
+): { items: Item[]; error: string } {
+  try {
+    const text = formulaAt({ ref, formula }, address).replace(/^=/, "");
+    const source = selectedSource(text, address, evaluate, 0);
+    const choices = choicesFrom(evaluate.referenceMatrix(source, address));
+    return { items: itemsOf(choices, source), error: "" };
+  } catch (error) {
+    return { items: [], error: `The allowed list is unavailable. ${advice(error)}` };
+  }
+}
 
 function advice(error: unknown): string {
   const message = error instanceof Error ? error.message : "";
   // The engine fails with error values, such as that of a name that doesn't exist.
   if (message.startsWith("#")) return "Check its range or defined name.";
   return message || "Check its source.";
-}
-
-/** The reference to the cells that the list comes from, as it stands for the address. */
-function sourceOf(
-  rule: { ref: string; formula: string },
-  address: string,
-  evaluate: ValidationEvaluator,
-): string {
-  return selectedSource(formulaAt(rule, address).replace(/^=/, ""), address, evaluate, 0);
 }
 
 function selectedSource(
@@ -111,21 +99,18 @@ function selectedSource(
   return selectedSource(answer ? whenTrue : whenFalse, address, evaluate, depth + 1);
 }
 
-/** `place` counts the cells of the source. */
-type Choice = { item: string; value: ScalarValue; place: number };
-
 function choicesFrom(rows: ScalarValue[][]): Choice[] {
   if (rows.length === 0 || (rows.length > 1 && rows.some((row) => row.length !== 1)))
     throw new Error("Choose one column or one row for the list.");
-  const values = rows.flat();
-  if (values.length > mostSourceCells) throw new Error("Use up to 1,000 source cells.");
+  const cells = rows.flatMap((row, down) => row.map((value, right) => ({ value, down, right })));
+  if (cells.length > mostSourceCells) throw new Error("Use up to 1,000 source cells.");
 
   // The first spelling of a value stays.
   const choices = new Map<string, Choice>();
-  for (const [place, value] of values.entries()) {
-    const item = choiceText(value);
+  for (const cell of cells) {
+    const item = choiceText(cell.value);
     const key = item.toLowerCase();
-    if (item !== "" && !choices.has(key)) choices.set(key, { item, value, place });
+    if (item !== "" && !choices.has(key)) choices.set(key, { item, ...cell });
   }
   if (choices.size === 0) throw new Error("The source list is empty.");
   return [...choices.values()];

@@ -26,10 +26,10 @@ function ChoiceList({ rule }: { rule: ListValidation }) {
   const values = useWorkbook((workbook) => workbook.values);
   const { formula, value = "" } = values.cell(activeCell) ?? {};
   const content = formula || (typeof value === "boolean" ? choiceText(value) : String(value));
-  const { choices, error } = offeredChoices(rule, activeCell, values.validation, values.model);
+  const { items, error } = offeredChoices(rule, activeCell, values.validation, values.model);
 
   function choose(item: string) {
-    const choice = choices.find((each) => each.item === item) ?? { item, shown: item };
+    const choice = items.find((each) => each.item === item) ?? { item, shown: item };
     void workbook.queueEdit((model, { sheetIndex }) =>
       enterChoice(model, sheetIndex, activeCell, choice),
     );
@@ -53,13 +53,13 @@ function ChoiceList({ rule }: { rule: ListValidation }) {
         onChange={({ target }) => choose(target.value)}
         onKeyDown={openByKey}
       >
-        {!choices.some(({ item }) => item === content) && (
+        {!items.some(({ item }) => item === content) && (
           <option value={content} disabled={content !== "" || !rule.allowBlank}>
             {values.text(activeCell) || "Choose a value"}
           </option>
         )}
         {rule.allowBlank && content !== "" && <option value="">Empty cell</option>}
-        {choices.map(({ item, shown }) => (
+        {items.map(({ item, shown }) => (
           <option key={item} value={item}>
             {shown}
           </option>
