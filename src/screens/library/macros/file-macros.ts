@@ -25,11 +25,9 @@ import {
   removeVbaModuleDraft,
   renameVbaModuleDraft,
   type SourceEditing,
-  sourceOf,
   vbaModuleChanges,
   type VbaModuleDraft,
   vbaModuleDrafts,
-  withEarlierEdits,
 } from "./module-drafts";
 
 /** What macros need of the editor of their file. */
@@ -82,8 +80,8 @@ type TypedMacros = {
   custom: string;
   /** Of local files. */
   local?: Pick<MacrosState, "modules" | "module" | "compilerArguments">;
-  /** Of the file, where it has edits. */
-  project?: Pick<MacrosState, "originals" | "drafts">;
+  /** Edits of the file's modules, and what these were then. */
+  project?: Pick<MacrosState, "originals" | "drafts" | "draft">;
 };
 
 /** What the panel knows of the answer beside its macros. */
@@ -483,36 +481,23 @@ export class FileMacros {
 
   readonly keepTyped = async (): Promise<void> => {
     this.#pause.end();
-    const { custom, originals, drafts, modules, module, compilerArguments } = this.#state;
+    const { custom, originals, drafts, draft, modules, module, compilerArguments } = this.#state;
     const isSaved = drafts === this.#copied || this.changes.length === 0;
     const isLocal = modules !== this.#imported || compilerArguments !== "";
     const typed: TypedMacros = {
       custom,
       ...(isLocal && { local: { modules, module, compilerArguments } }),
-      ...(!isSaved && { project: { originals, drafts } }),
+      ...(!isSaved && { project: { originals, drafts, draft } }),
     };
     const isSafe = isSaved && !isLocal && custom === newModuleTemplate;
     await zezavavRequest("vbaKeepTyped", { id: this.#id, typed: isSafe ? null : typed });
   };
 
   #takeTyped({ custom, local, project }: TypedMacros): void {
-    this.#set({ custom, ...local });
-    if (project) this.#takeEdits(project);
+    this.#set({ custom, ...local, ...project });
     const { kind } = this.#state;
     if (kind === "embedded" ? this.changes.length > 0 : custom !== newModuleTemplate)
       this.#set({ ...noEntries, status: editedStatus(kind) });
-  }
-
-  /** Sync or another program may have changed the modules since. */
-  #takeEdits(earlier: Pick<MacrosState, "originals" | "drafts">): void {
-    const { originals } = this.#state;
-    const drafts = withEarlierEdits(this.#state.drafts, earlier);
-    const edited = drafts.find(({ name, source }) => sourceOf(originals, name) !== source);
-    this.#set({ drafts, draft: (edited ?? drafts[0])?.key });
-    const others = this.changes.filter(
-      ({ name }) => sourceOf(originals, name) !== sourceOf(earlier.originals, name),
-    );
-    if (others.length > 0) this.#set({ error: changedMeanwhile(others) });
   }
 
   // --- Within -----------------------------------------------------------------------
@@ -527,11 +512,6 @@ function editedStatus(kind: SourceKind): string {
   return kind === "embedded"
     ? "Save a VBA copy to keep and run your edited source."
     : "Check macros before running the edited source.";
-}
-
-function changedMeanwhile(changes: readonly VbaModuleChange[]): string {
-  const names = changes.map(({ name }) => name).join(", ");
-  return `This file has another text of ${names} than the one that you edited. Yours is shown. To see the file’s, copy yours and choose Reset source changes.`;
 }
 
 function inspectionStatus({ entries, unsupported }: VbaInspectResult): string {

@@ -182,13 +182,16 @@ test("local modules come back as they were edited, and mark a new file as unsave
   expect(fieldValue("VBA source")).toBe("Dim b");
 });
 
-test("edits come back where others have changed the project since, which is told", async () => {
-  const earlier = [{ name: "Main", source: "" }];
-  const drafts = [{ ...earlier[0], key: "Main", originalName: "Main", source: "Sub Mine()" }];
-  await openPanel({ typed: { custom: "", project: { originals: earlier, drafts } } });
-  expect(fieldValue("VBA source")).toBe("Sub Mine()");
-  expect(button("Save VBA changes as copy…").disabled).toBe(false);
-  expect(alertText()).toContain("another text of Main");
+test("edits come back as they were, also where others have changed the project since", async () => {
+  const originals = [{ name: "Main", source: "' earlier" }];
+  const drafts = [{ ...originals[0], key: "Main", originalName: "Main", source: "' mine" }];
+  const project = { originals, drafts, draft: "Main" };
+  const { asked, press } = await openPanel({ typed: { custom: "", project } });
+  expect(fieldValue("VBA source")).toBe("' mine");
+  await press("Save VBA changes as copy…");
+  expect(asked("vbaProjectSaveCopy")).toMatchObject([
+    { changes: [{ name: "Main", source: "' mine" }] },
+  ]);
 });
 
 test("a copy with other modules opens as a file of its own", async () => {

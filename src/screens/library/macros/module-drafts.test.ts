@@ -5,7 +5,6 @@ import {
   renameVbaModuleDraft,
   vbaModuleChanges,
   vbaModuleDrafts,
-  withEarlierEdits,
 } from "./module-drafts";
 
 const named = (name: string, code = "") => ({
@@ -28,30 +27,6 @@ test("edits become changes of the project, and nothing else does", () => {
       name: "Fresh",
       source: expect.stringMatching(/^Attribute VB_Name = "Fresh"\r\n/),
     },
-  ]);
-});
-
-test("earlier edits come back in a project that others have changed since", () => {
-  const edited = renameVbaModuleDraft(removeVbaModuleDraft(drafts, "Old"), "Main", "Chief");
-  const typed = edited.map((draft) => ({ ...draft, source: `${draft.source}' mine` }));
-  const earlier = { originals, drafts: typed };
-  const changesIn = (now: typeof originals) =>
-    vbaModuleChanges(now, withEarlierEdits(vbaModuleDrafts(now, editing), earlier));
-  const odd = { name: "Odd", source: "' mine" };
-  const chief = { name: "Main", newName: "Chief", source: `${named("Chief").source}' mine` };
-  const [main, old] = originals;
-
-  expect(changesIn(originals)).toEqual(vbaModuleChanges(originals, typed));
-  // Odd is gone, others have written in Old and Main, and one module is new.
-  const now = [named("New"), named("Old", "' theirs"), named("Main", "' theirs")];
-  expect(changesIn(now)).toEqual([
-    { operation: "rename", ...chief },
-    { operation: "add", ...odd },
-  ]);
-  expect(changesIn([old!, main!])).toEqual([
-    { operation: "remove", name: "Old" },
-    { operation: "rename", ...chief },
-    { operation: "add", ...odd },
   ]);
 });
 

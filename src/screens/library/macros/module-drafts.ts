@@ -120,41 +120,6 @@ export function vbaModuleChanges(
   ];
 }
 
-/**
- * Edits that were made before, on the modules that the file has now. What was typed stays,
- * whatever has become of its module; one is only taken out if it is still the one that was.
- */
-export function withEarlierEdits(
-  modules: readonly VbaModuleDraft[],
-  { originals, drafts }: { originals: readonly ModuleSource[]; drafts: readonly VbaModuleDraft[] },
-): VbaModuleDraft[] {
-  const changes = vbaModuleChanges(originals, drafts);
-  const edited = modules.flatMap((module) => {
-    const change = changes.find(({ name }) => isSameName(name, module.name));
-    if (change?.operation === "remove")
-      return sourceOf(originals, module.name) === module.source ? [] : [module];
-    return [{ ...module, ...(change && typedIn(change)) }];
-  });
-  for (const change of changes)
-    if (change.operation !== "remove" && sourceOf(modules, change.name) === undefined)
-      edited.push({
-        key: freeKey(edited),
-        ...typedIn(change),
-        editable: true,
-        manageable: true,
-      });
-  return edited;
-}
-
-function typedIn(change: Exclude<VbaModuleChange, { operation: "remove" }>): ModuleSource {
-  const name = change.operation === "rename" ? change.newName : change.name;
-  return { name, source: change.source! };
-}
-
-export function sourceOf(modules: readonly ModuleSource[], name: string): string | undefined {
-  return modules.find((module) => isSameName(module.name, name))?.source;
-}
-
 /** What stands in a macro that nobody has written yet. */
 export const newModuleTemplate = `Option Explicit
 
