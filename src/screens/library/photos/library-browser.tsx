@@ -11,6 +11,7 @@ type LibraryBrowserProps = Pick<ContentQuestion, "kind" | "connectionGeneration"
 };
 
 export function LibraryBrowser({ kind, serverAvailable = false, ...props }: LibraryBrowserProps) {
-  const Browser = kind === "files" ? ServerFiles : PhotoLibrary;
-  return <Browser serverAvailable={serverAvailable} {...props} />;
+  // Folders of another account are nobody's business.
+  if (kind === "files") return <ServerFiles key={props.connectionGeneration} {...props} />;
+  return <PhotoLibrary serverAvailable={serverAvailable} {...props} />;
 }

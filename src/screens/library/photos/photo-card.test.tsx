@@ -7,7 +7,7 @@ import { PhotoCard } from "./photo-card";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
-test("a picture that is gone from memory is drawn anew, but not for ever", async () => {
+test("a picture is fetched once, when its tile comes near", async () => {
   let drawn = 0;
   const tamwick = fakeTamwick({ photoThumbnail: () => ({ url: `picture ${++drawn}` }) });
   Object.assign(window, { tamwick });
@@ -25,30 +25,15 @@ test("a picture that is gone from memory is drawn anew, but not for ever", async
   const place = document.createElement("ul");
   const root = createRoot(place);
   onTestFinished(() => act(async () => root.unmount()));
-  const draw = (attempt: number) =>
-    act(async () =>
-      root.render(
-        <PhotoCard
-          row={{ key: "k", name: "Pier.jpg", size: 1_572_864 }}
-          attempt={attempt}
-          onOpen={() => {}}
-        />,
-      ),
-    );
-  const picture = () => place.querySelector("img");
-  const fire = (event: string) => act(async () => picture()!.dispatchEvent(new Event(event)));
-
-  await draw(1);
+  await act(async () =>
+    root.render(
+      <PhotoCard row={{ key: "k", name: "Pier.jpg", size: 1_572_864 }} onOpen={() => {}} />,
+    ),
+  );
   expect([drawn, place.textContent]).toEqual([0, "Loading preview…Pier.jpg1.5 MB"]);
   await act(async () => see(true));
-  expect(picture()!.src).toContain("picture%201");
-  await act(async () => see(false));
-  await fire("error");
-  expect(drawn).toBe(1); // out of sight
-  await act(async () => see(true));
-  await fire("load");
-  for (let i = 0; i < 3; i += 1) await fire("error");
-  expect([drawn, place.textContent]).toEqual([4, "Preview unavailablePier.jpg1.5 MB"]);
-  await draw(2); // the user pressed "Refresh photos"
-  expect([drawn, picture()!.src]).toEqual([5, expect.stringContaining("picture%205")]);
+  const picture = place.querySelector("img")!;
+  expect(picture.src).toContain("picture%201");
+  await act(async () => picture.dispatchEvent(new Event("error")));
+  expect([drawn, place.textContent]).toEqual([1, "Preview unavailablePier.jpg1.5 MB"]);
 });

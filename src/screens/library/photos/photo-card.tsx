@@ -9,23 +9,19 @@ import { photoSize } from "../../size-text";
 import { wishForThumbnail } from "./thumbnail-requests";
 
 const near = "160px";
-const mostLosses = 3; // one after the other
 
 type PhotoCardProps = {
   row: ContentRow;
-  /** Changes when the user asks for the list again, and with it for pictures that failed. */
-  attempt: number;
   onOpen: (key: string) => void;
 };
 
-export const PhotoCard = memo(function PhotoCard({ row, attempt, onOpen }: PhotoCardProps) {
+export const PhotoCard = memo(function PhotoCard({ row, onOpen }: PhotoCardProps) {
   const { key, size } = row;
   const name = strangersLine(row.name);
   const tile = useRef<HTMLLIElement>(null);
   const [isNear, setNear] = useState(false);
   const [address, setAddress] = useState("");
   const [hasFailed, setFailed] = useState(false);
-  const losses = useRef(0);
 
   useEffect(() => {
     const observer = new IntersectionObserver(([seen]) => setNear(seen!.isIntersecting), {
@@ -37,22 +33,10 @@ export const PhotoCard = memo(function PhotoCard({ row, attempt, onOpen }: Photo
   }, []);
 
   useEffect(() => {
-    losses.current = 0;
-    setFailed(false);
-  }, [attempt]);
-
-  useEffect(() => {
     if (!isNear || address || hasFailed) return undefined;
     const onFailure = () => setFailed(true);
     return wishForThumbnail({ key, onPicture: setAddress, onFailure });
   }, [key, isNear, address, hasFailed]);
-
-  /** The main process keeps only the latest pictures: this one is drawn anew. */
-  function replaceLost() {
-    losses.current += 1;
-    setAddress("");
-    if (losses.current === mostLosses) setFailed(true);
-  }
 
   return (
     <li className="card photo-card" ref={tile}>
@@ -65,14 +49,13 @@ export const PhotoCard = memo(function PhotoCard({ row, attempt, onOpen }: Photo
         onClick={() => onOpen(key)}
       />
       <span className="photo-picture">
-        {address ? (
+        {address && !hasFailed ? (
           <img
             src={loadableAddress(address)}
             alt=""
             loading="lazy"
             decoding="async"
-            onLoad={() => (losses.current = 0)}
-            onError={replaceLost}
+            onError={() => setFailed(true)}
           />
         ) : (
           <>

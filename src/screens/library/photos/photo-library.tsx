@@ -1,7 +1,7 @@
 // The Photos section: a grid of photos, from the server or from the Photos folder.
 
 import { HardDrive, ImagePlus, Images, RefreshCw, Search, Server } from "lucide-react";
-import { useCallback, useRef, useState, type FormEvent } from "react";
+import { useEffect, useRef, useState, type FormEvent } from "react";
 import { IconButton } from "../../look/icon-button";
 import type { Report } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
@@ -28,13 +28,12 @@ export function PhotoLibrary({ serverAvailable, connectionGeneration, report }: 
   const [source, setSource] = useState<Source>(serverAvailable ? "server" : "local");
   const [words, setWords] = useState("");
   const [q, setSearch] = useState("");
-  const [open, setOpen] = useState<{ key: string; loads: number }>();
+  const [open, setOpen] = useState<string>();
   const list = useContent({ kind: "photos", source, folder: "", q, connectionGeneration });
-  const { rows, more, isBusy, failure, loads } = list;
-  const isOpen = open?.loads === loads && rows.length > 0;
+  const { rows, more, isBusy, failure } = list;
   const panel = useRef<HTMLElement>(null);
-  const { beginAnew, onFocus } = useKeptPlace(panel, !isBusy && !isOpen, ".photo-open");
-  const openPhoto = useCallback((key: string) => setOpen({ key, loads }), [loads]);
+  const { beginAnew, onFocus } = useKeptPlace(panel, !isBusy && !open, ".photo-open");
+  useEffect(() => setOpen(undefined), [source, q, connectionGeneration]);
 
   function choose(next: Source) {
     if (next === source) return;
@@ -110,7 +109,7 @@ export function PhotoLibrary({ serverAvailable, connectionGeneration, report }: 
       )}
       <ul>
         {rows.map((row) => (
-          <PhotoCard key={row.key} row={row} attempt={loads} onOpen={openPhoto} />
+          <PhotoCard key={row.key} row={row} onOpen={setOpen} />
         ))}
       </ul>
       {!isBusy && !failure && rows.length === 0 && (
@@ -121,10 +120,10 @@ export function PhotoLibrary({ serverAvailable, connectionGeneration, report }: 
           Load more
         </button>
       )}
-      {isOpen && (
+      {open && (
         <PhotoViewer
           rows={rows}
-          initialKey={open.key}
+          initialKey={open}
           onClose={() => setOpen(undefined)}
           report={report}
         />

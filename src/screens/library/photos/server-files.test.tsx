@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from "vitest";
 import type { ContentPage } from "../../../core/model/content";
 import { button } from "../../testing/dialog-controls";
 import { fakeTamwick } from "../../testing/fake-tamwick";
-import { ServerFiles } from "./server-files";
+import { LibraryBrowser } from "./library-browser";
 
 const page = (folder: string, file: string): ContentPage => ({
   folders: folder ? [{ id: folder, name: folder }] : [],
@@ -31,12 +31,12 @@ test("what comes late, or for another account, changes no list, and is told", as
     place.remove();
   });
   const reports: string[] = [];
-  const draw = (connectionGeneration: number, serverAvailable = true) =>
+  const draw = (connectionGeneration: number) =>
     act(async () =>
       root.render(
-        <ServerFiles
+        <LibraryBrowser
+          kind="files"
           connectionGeneration={connectionGeneration}
-          serverAvailable={serverAvailable}
           report={(message) => message && reports.push(message)}
         />,
       ),
@@ -67,8 +67,8 @@ test("what comes late, or for another account, changes no list, and is told", as
   await draw(2);
   expect(place.textContent).not.toContain("Trip");
   await answerAll();
-  expect([files(), reports.length]).toEqual([inTop, 2]);
-  await draw(3, false);
-  expect([files(), waiting.length]).toEqual([[], 0]);
-  expect(button("Browse your server files").disabled).toBe(false);
+  expect([files(), reports.length]).toEqual([[], 2]);
+  await press("Browse your server files");
+  await answerAll();
+  expect(files()).toEqual(inTop);
 });

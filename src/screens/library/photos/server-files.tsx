@@ -17,24 +17,15 @@ const largestDownload = 20 * 1024 * 1024; // bytes
 
 type ServerFilesProps = {
   connectionGeneration: number;
-  serverAvailable: boolean;
   report: Report;
 };
 
-/** From the top to the folder that shows. */
-type Way = { connectionGeneration: number; trail: readonly ContentFolder[] };
-
-export function ServerFiles({ connectionGeneration, serverAvailable, report }: ServerFilesProps) {
-  /** The connection with which the user wanted to see them. */
-  const [wanted, setWanted] = useState<number>();
-  // Who has removed that connection needn't be told that there is none.
-  const isWanted = wanted === connectionGeneration || (wanted !== undefined && serverAvailable);
-  const source: ContentQuestion["source"] = isWanted ? "server" : "local";
-  const [way, setWay] = useState<Way>({ connectionGeneration, trail: [] });
+export function ServerFiles({ connectionGeneration, report }: ServerFilesProps) {
+  const [source, setSource] = useState<ContentQuestion["source"]>("local");
+  /** From the top to the folder that shows. */
+  const [trail, setTrail] = useState<readonly ContentFolder[]>([]);
   const [words, setWords] = useState("");
   const [q, setSearch] = useState("");
-  // Folders of another account are nobody's business here.
-  const trail = way.connectionGeneration === connectionGeneration ? way.trail : [];
   const folder = trail.at(-1)?.id ?? "";
   const list = useContent({ kind: "files", source, folder, q, connectionGeneration });
   const { rows, folders, more, isBusy, failure } = list;
@@ -44,7 +35,7 @@ export function ServerFiles({ connectionGeneration, serverAvailable, report }: S
 
   function goTo(trail: readonly ContentFolder[]) {
     beginAnew();
-    setWay({ connectionGeneration, trail });
+    setTrail(trail);
   }
 
   function openFolder(folder: ContentFolder) {
@@ -73,7 +64,7 @@ export function ServerFiles({ connectionGeneration, serverAvailable, report }: S
           Server files
         </h3>
         {source === "local" && (
-          <button type="button" className="primary" onClick={() => setWanted(connectionGeneration)}>
+          <button type="button" className="primary" onClick={() => setSource("server")}>
             Browse your server files
           </button>
         )}

@@ -23,10 +23,7 @@ export function useContent({ kind, source, folder, q, connectionGeneration }: Co
   const [page, setPage] = useState(nothing);
   const [isBusy, setIsBusy] = useState(true);
   const [failure, setFailure] = useState("");
-  const [loads, setLoads] = useState(0);
   const latest = useRef<object>(undefined);
-  // What lies on this disk stays, whoever is connected.
-  const account = source === "server" ? connectionGeneration : 0;
 
   async function load(offset = 0) {
     const question = (latest.current = {});
@@ -36,7 +33,6 @@ export function useContent({ kind, source, folder, q, connectionGeneration }: Co
       const found = await ask(offset);
       if (question !== latest.current) return;
       setPage(({ rows }) => (offset === 0 ? found : { ...found, rows: withNew(rows, found.rows) }));
-      if (offset === 0) setLoads((count) => count + 1);
     } catch (error) {
       if (question !== latest.current) return;
       setFailure(failureMessage(error));
@@ -68,15 +64,13 @@ export function useContent({ kind, source, folder, q, connectionGeneration }: Co
     setPage(nothing);
     void load();
     return () => void (latest.current = undefined);
-  }, [kind, source, folder, q, account]);
+  }, [kind, source, folder, q, connectionGeneration]);
 
   return {
     ...page,
     folders: page.folders ?? [],
     isBusy,
     failure,
-    /** How often the list began anew. */
-    loads,
     refresh: () => load(),
     loadMore: () => load(page.nextOffset),
     act,

@@ -66,7 +66,7 @@ function SectionScreen({ section, screens }: { section: Section } & Screens) {
             onLocationChange={(location) => (app.filesLocation = location)}
             onOpen={(path) => void app.openFromWorkspace(path)}
           />
-          <LibraryBrowser kind="files" {...{ serverAvailable, connectionGeneration, report }} />
+          <LibraryBrowser kind="files" {...{ connectionGeneration, report }} />
         </div>
       );
     case "photos":
