@@ -102,41 +102,16 @@ export function withDateLanguage(section: string): string {
 
   const separator = locale.format?.dateSep ?? "/";
   const isDayOfMonth = parts.includes("mmmm") && (parts.includes("d") || parts.includes("dd"));
-  const isOwn = language.startsWith(ownNames);
-  const bending =
-    isDayOfMonth && !isOwn && bendingLanguages.find((name) => getLocale(name) === locale);
+  const bending = isDayOfMonth && bendingLanguages.find((name) => getLocale(name) === locale);
+  const named = bending ? withOwnNames(bending) : language;
+  const shown = isDayOfMonth ? named.replace(ownNames, bentNames) : language;
   return tokens
     .map(({ type, raw }) => {
       if (type === "SLASH") return `"${separator}"`;
-      if (raw !== tag || !isDayOfMonth) return raw;
-      if (isOwn) return raw.replace(ownNames, bentNames);
-      return bending ? `[$-${withBentMonths(bending)}]` : raw;
+      return raw === tag ? raw.replace(language, shown) : raw;
     })
     .join("");
 }
 
-const bendingLanguages = ["be", "cs", "fi", "hr", "hy", "lt", "pl", "ru", "sk", "uk"];
-
-/** Of the languages that browsers don't know: the window would show English months. */
-const bentMonths: Record<string, string> = {
-  be: "студзеня лютага сакавіка красавіка мая чэрвеня ліпеня жніўня верасня кастрычніка лістапада снежня",
-  hy: "հունվարի փետրվարի մարտի ապրիլի մայիսի հունիսի հուլիսի օգոստոսի սեպտեմբերի հոկտեմբերի նոյեմբերի դեկտեմբերի",
-};
-
-/** The library knows months by themselves only. Here the language gets a second set of them. */
-function withBentMonths(language: string): string {
-  const name = `${language}-ZZ`;
-  const locale = getLocale(language)!;
-  if (getLocale(name) === locale) {
-    const dates = new Intl.DateTimeFormat(language, {
-      day: "numeric",
-      month: "long",
-      timeZone: "UTC",
-    });
-    const bent = (_: string, month: number) =>
-      dates.formatToParts(Date.UTC(2024, month)).find(({ type }) => type === "month")!.value;
-    const months = bentMonths[language]?.split(" ") ?? locale.mmmm.map(bent);
-    addLocale({ ...locale, mmmm: months as typeof locale.mmmm }, name);
-  }
-  return name;
-}
+/** They say "15. března" and "březen". */
+const bendingLanguages = ["cs", "fi", "hr", "lt", "pl", "ru", "sk", "uk"];

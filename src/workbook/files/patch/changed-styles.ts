@@ -21,7 +21,7 @@ import { flag } from "../own/worksheet-markup";
 import { applyCellNumberFormat } from "./number-format";
 
 /** How a cell looks whose format leaves these out. */
-const defaults: Required<Omit<CellFormat, "written">> = {
+const defaults: Required<CellFormat> = {
   bold: false,
   italic: false,
   underline: false,
