@@ -81,7 +81,7 @@ async function compare(maker: string, file: Uint8Array) {
     "Data!B3": undefined,
     "Data!B6": ["12", "n", "General"],
     "Data!C3": ["2.75", "n", "0.00"],
-    "Data!C6": ["=SUM(C3:C4)", "f", "0.00"], // as it looks here
+    "Data!C6": ["=SUM(C3:C4)", "f", "General"],
   });
 }
 
