@@ -6,18 +6,13 @@ import { isOrganizerCopy } from "../core/model/organizer";
 
 export type SyncMode = SyncRule["mode"];
 
-/** Without any rule, sync stays away. */
+/** The most specific rule decides, and a later one between equals. Without any, sync stays away. */
 export function modeFor(path: string, rules: readonly SyncRule[]): SyncMode {
   if (isOrganizerCopy(path)) return "off";
-  return ruleFor(path, rules)?.mode ?? "off";
-}
-
-/** The most specific rule decides, and a later one between equals. */
-export function ruleFor(path: string, rules: readonly SyncRule[]): SyncRule | undefined {
   const byPath = rulesByPath(rules);
   let place = path;
   while (place && !byPath.has(place)) place = place.slice(0, Math.max(0, place.lastIndexOf("/")));
-  return byPath.get(place);
+  return byPath.get(place)?.mode ?? "off";
 }
 
 /** Sync asks for each of 100,000 files, and there may be many rules. */
@@ -58,29 +53,8 @@ export function rulesDuringMove(
   return left.length > 0 ? [...after, ...left] : after;
 }
 
-/** Whether two lists of rules mean the same for a folder and all below it, however they put it. */
-function areSameRules(
-  one: readonly SyncRule[],
-  other: readonly SyncRule[],
-  folder: string,
-): boolean {
-  return [{ path: folder }, ...one, ...other].every(
-    ({ path }) => !isAtOrBelow(path, folder) || modeFor(path, one) === modeFor(path, other),
-  );
-}
-
 /** What people chose, and all that holds until the server has followed their latest moves. */
 export type HoldingRules = { chosen: readonly SyncRule[]; rules: readonly SyncRule[] };
-
-/** Whether a folder is synced with everything in it, or still as it was under the rules `before`. */
-export function isSyncedAs(
-  before: readonly SyncRule[],
-  { chosen, rules }: HoldingRules,
-  folder: string,
-): boolean {
-  const isWhole = rules.every(({ path, mode }) => !isAtOrBelow(path, folder) || mode === "two-way");
-  return (isWhole && modeFor(folder, rules) === "two-way") || areSameRules(before, chosen, folder);
-}
 
 /** "Docs2" does not lie below "Docs". Everything lies below the empty path. */
 export function isAtOrBelow(path: string, folder: string): boolean {

@@ -156,7 +156,7 @@ export class ConnectionManager implements ConnectionService {
       generation: this.generation,
       paired: client !== null,
       libraryAccess: client?.config.scope === "zezavav",
-      pendingMove: syncMoveRecoveryView(client, settings.selections, (rules) =>
+      pendingMove: syncMoveRecoveryView(client, settings, (rules) =>
         syncRules(rules, settings.workspace),
       ),
       status: { ...this.status },

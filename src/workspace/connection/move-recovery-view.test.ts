@@ -1,17 +1,18 @@
 import { expect, test } from "vitest";
 import type { SyncRule } from "../../core/model/connection-view";
 import type { FolderMoveRequest } from "../sync/server-rows";
-import { syncRules } from "./connection-settings";
+import { connectionSettings, syncRules } from "./connection-settings";
 import { syncMoveRecoveryView } from "./move-recovery-view";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 
 const rules: SyncRule[] = [{ path: "", mode: "two-way" }];
-const withOther = (path: string): SyncRule[] => [{ path, mode: "off" }, ...rules];
 
 function view({
   selections = rules,
   selectionKey = JSON.stringify(rules),
   isConsistent = true,
+  origin = "https://home.example",
+  remoteFolder = "Mine",
 } = {}) {
   const workspace = scratchFolder();
   const pendingMove = {
@@ -21,7 +22,7 @@ function view({
     files: [{}, {}],
   } as FolderMoveRequest;
   const client = {
-    config: { remoteFolder: "Mine" } as never,
+    config: { origin: "https://home.example", remoteFolder: "Mine" } as never,
     folderState: {
       version: 2,
       namespace: "Mine",
@@ -33,17 +34,16 @@ function view({
     pendingFolderMove() {
       return isConsistent ? pendingMove : undefined;
     },
-    rulesWith: (chosen: readonly SyncRule[]) => ({ chosen, rules: chosen }),
   };
-  return syncMoveRecoveryView(client, selections, (given) => syncRules(given, workspace));
+  const settings = connectionSettings({ origin, remoteFolder, selections }, workspace);
+  return syncMoveRecoveryView(client, settings, (given) => syncRules(given, workspace));
 }
 
 test("tells what moves, and which rules the move waits for", () => {
   const move = { source: "Docs/A", destination: "B", fileCount: 2, folderCount: 1 };
   expect(view()).toMatchObject({ state: "pending", selectionMismatch: false, ...move });
   expect(view()).not.toHaveProperty("originalSelections");
-  expect(view({ selections: withOther("Old") })).toMatchObject({ state: "pending" });
-  expect(view({ selections: withOther("B/Old") })).toMatchObject({
+  expect(view({ selections: [...rules, { path: "Old", mode: "off" }] })).toMatchObject({
     state: "paused",
     originalSelections: rules,
     ...move,
@@ -57,6 +57,8 @@ test.each([
   ],
   ["rules that are none", { selectionKey: "[" }],
   ["a move that doesn't fit the saved folders", { isConsistent: false }],
+  ["another server than that of the settings", { origin: "https://other.example" }],
+  ["another folder there", { remoteFolder: "Other" }],
 ])("a saved move with %s needs attention", (_, changes) => {
   expect(view(changes)).toMatchObject({ state: "attention" });
 });

@@ -1,12 +1,15 @@
 // An interrupted folder move, for the person who wonders why sync waits.
 
-import type { MoveRecoveryView, SyncRule } from "../../core/model/connection-view";
+import type {
+  ConnectionSettings,
+  MoveRecoveryView,
+  SyncRule,
+} from "../../core/model/connection-view";
 import type { ConnectedSync } from "../sync/workspace-sync";
-import { isSyncedAs } from "../sync-rules";
 
 const longestKey = 65_536; // in UTF-16 units
 
-type SavedMove = Pick<ConnectedSync, "config" | "folderState" | "pendingFolderMove" | "rulesWith">;
+type SavedMove = Pick<ConnectedSync, "config" | "folderState" | "pendingFolderMove">;
 
 /**
  * Nothing while no move is pending. `normalizeSelections` checks rules as the settings do.
@@ -14,12 +17,12 @@ type SavedMove = Pick<ConnectedSync, "config" | "folderState" | "pendingFolderMo
  */
 export function syncMoveRecoveryView(
   client: SavedMove | null,
-  selections: readonly SyncRule[],
+  settings: ConnectionSettings,
   normalizeSelections: (rules: unknown) => SyncRule[],
 ): MoveRecoveryView | null {
   if (!client?.folderState?.pendingMove) return null;
   try {
-    return pendingView(client, selections, normalizeSelections);
+    return pendingView(client, settings, normalizeSelections);
   } catch {
     return {
       state: "attention",
@@ -31,12 +34,17 @@ export function syncMoveRecoveryView(
 
 function pendingView(
   client: SavedMove,
-  selections: readonly SyncRule[],
+  { origin, remoteFolder, selections }: ConnectionSettings,
   normalizeSelections: (rules: unknown) => SyncRule[],
 ): MoveRecoveryView {
-  const { remoteFolder } = client.config;
-  const { selectionKey } = client.folderState!;
-  if (selectionKey.length > longestKey) throw new Error("The saved rules are too long.");
+  const { config, folderState } = client;
+  const { namespace, selectionKey } = folderState!;
+  const isOfSettings =
+    config.origin === origin &&
+    config.remoteFolder === remoteFolder &&
+    namespace === remoteFolder &&
+    selectionKey.length <= longestKey;
+  if (!isOfSettings) throw new Error("The move belongs to other settings.");
 
   const move = client.pendingFolderMove();
   if (!move) throw new Error("The move doesn’t fit the saved folders.");
@@ -46,10 +54,7 @@ function pendingView(
     throw new Error("The saved rules are not in their normal form.");
 
   const below = (path: string) => path.slice(remoteFolder.length + 1);
-  const rules = client.rulesWith(selections);
-  const selectionMismatch = [source, destination].some(
-    (folder) => !isSyncedAs(originalSelections, rules, below(folder)),
-  );
+  const selectionMismatch = JSON.stringify(selections) !== selectionKey;
   return {
     state: selectionMismatch ? "paused" : "pending",
     message: selectionMismatch

@@ -20,7 +20,7 @@ function notes() {
   const memory = new SyncMemory({ statePath, origin: "", root });
   for (const file of ["a.txt", "F/b.txt"])
     memory.files.set(file, { id: "1", revision: 1, hash: "0".repeat(64) });
-  return { memory, root, config: { remoteFolder: "Mine" } };
+  return { memory, root };
 }
 
 /**
@@ -62,16 +62,10 @@ test.each([
 test("what can’t be followed is refused before it is made, and taken as it is afterwards", () => {
   const noted = notes();
   const leaving = change("a.txt > Private/a.txt");
-  expect(() => assertFollows(noted, leaving, selections)).toThrow(
-    "Change the sync rule for “Private”",
-  );
+  const refusal = new Error("Keep both sides of this move inside the synchronized workspace.");
+  expect(() => assertFollows(noted, leaving, selections)).toThrow(refusal);
   rememberLocalOperation(noted, change("a.txt > b.txt"), selections);
-  expect(() => assertFollows(noted, change("b.txt > Private/b.txt"), selections)).toThrow(
-    "Keep both sides of this move inside the synchronized workspace.",
-  );
-  expect(() => assertFollows(noted, change(`b.txt > ${"F/".repeat(40)}b.txt`), selections)).toThrow(
-    "Choose a shorter name",
-  );
+  expect(() => assertFollows(noted, change("b.txt > Private/b.txt"), selections)).toThrow(refusal);
 
   const taken = notes();
   rememberLocalOperation(taken, leaving, selections);

@@ -5,21 +5,13 @@
 import { safePath } from "../../core/files/safe-path";
 import type { SyncRule } from "../../core/model/connection-view";
 import type { LocalSyncChange } from "../../core/services/workspace";
-import { isFolderPath } from "../folder-path";
-import { isAtOrBelow, modeFor, ruleFor } from "../sync-rules";
-import { folderMoveRequestLimit, mostMovedRows } from "./folders/folder-move-request";
+import { isAtOrBelow, modeFor } from "../sync-rules";
 import type { SyncMemory } from "./sync-memory";
 import type { Away } from "./sync-state";
 
 const mostFiles = 200_000;
-/** What a file takes in the request of a folder move besides its path, in bytes. */
-const rowWithoutPath = 200;
 
-type Notes = {
-  memory: SyncMemory;
-  root: string;
-  config: { remoteFolder: string };
-};
+type Notes = { memory: SyncMemory; root: string };
 
 /** Notes what a file action did. It is done, so this takes it as it is. */
 export function rememberLocalOperation(
@@ -29,7 +21,7 @@ export function rememberLocalOperation(
 ): void {
   checkChange(notes.root, change);
   const { memory } = notes;
-  if (change.kind === "move") memory.leaveRules(change.source);
+  if (change.kind === "move") memory.moveRules(change.source, change.destination!);
   for (const { file, away } of takenBy(notes.memory, change))
     if (!away?.to || isTwoWay(away.to, rules)) memory.noteAway(file, away);
     // It has left sync, and the server's copy comes back to its old place.
@@ -37,32 +29,16 @@ export function rememberLocalOperation(
   memory.save({ mustLast: true });
 }
 
-/** Throws where the next cycle couldn't carry a change to the server. Asked before it is made. */
+/** Throws where a change would take files out of sync. Asked before it is made. */
 export function assertFollows(
   notes: Notes,
   change: LocalSyncChange,
   rules: readonly SyncRule[],
 ): void {
   checkChange(notes.root, change);
-  let files = 0;
-  let size = 0;
-  for (const { file, away } of takenBy(notes.memory, change)) {
-    if (!away?.to || away.wasGone) continue;
-    if (!isTwoWay(away.to, rules)) throw staysInSync(file, away.to, rules);
-    if (!isFolderPath(`${notes.config.remoteFolder}/${away.to}`))
-      throw new Error(
-        "Choose a shorter name or fewer folder levels: your server can’t hold this path.",
-      );
-    files += 1;
-    size += rowWithoutPath + Buffer.byteLength(file);
-  }
-  const isFolder = change.files.some((file) => file !== change.source);
-  if (
-    isFolder &&
-    change.kind === "move" &&
-    (files > mostMovedRows || size > folderMoveRequestLimit)
-  )
-    throw new Error("Move a smaller folder tree; its metadata exceeds 5 MiB.");
+  for (const { away } of takenBy(notes.memory, change))
+    if (away?.to && !away.wasGone && !isTwoWay(away.to, rules))
+      throw new Error("Keep both sides of this move inside the synchronized workspace.");
 }
 
 function checkChange(root: string, { id, kind, source, destination, files }: LocalSyncChange) {
@@ -97,14 +73,6 @@ function* takenBy(
     // Back where the server has it, there is nothing left to tell.
     yield { file, away: to === file ? undefined : { to, ...(wasGone && { wasGone }) } };
   }
-}
-
-function staysInSync(source: string, destination: string, rules: readonly SyncRule[]): Error {
-  const { path } = ruleFor(destination, rules) ?? { path: "" };
-  const place = path ? `“${path}”` : "this place";
-  return new Error(
-    `Keep both sides of this move inside the synchronized workspace. “${source}” is synced with your server. Change the sync rule for ${place} in the connection settings, or copy the file instead of moving it.`,
-  );
 }
 
 function isTwoWay(path: string, rules: readonly SyncRule[]): boolean {

@@ -1,5 +1,6 @@
 import {
   appendFileSync,
+  existsSync,
   linkSync,
   lstatSync,
   mkdirSync,
@@ -41,6 +42,7 @@ test("what was noted before a crash is there again, but for a line that was cut"
 });
 
 test.each([
+  ["stays", () => {}],
   ["is trashed", (memory: SyncMemory) => memory.forget("a.txt")],
   ["moves", (memory: SyncMemory) => memory.follow("a.txt", "b.txt")],
   ["gets another text", (memory: SyncMemory) => memory.agree("a.txt", base(2, "2"))],
@@ -65,6 +67,23 @@ test.each([
   memory.save();
   const next = new SyncMemory(place);
   expect([next.files, next.sent]).toEqual([memory.files, memory.sent]);
+});
+
+test("a log that was left beside its newer file changes nothing in it", async () => {
+  const place = places();
+  const log = `${place.statePath}.log`;
+  const memory = new SyncMemory(place);
+  memory.save();
+  memory.sent.set("a.txt", sent("1"));
+  await memory.tidy(() => undefined);
+  memory.agree("a.txt", base(1, "1"));
+  memory.agree("b.txt", base(1));
+  memory.save();
+  const lines = readFileSync(log);
+  await memory.tidy(() => undefined);
+  expect(existsSync(log)).toBe(false);
+  writeFileSync(log, lines);
+  expect(new SyncMemory(place).files).toEqual(memory.files);
 });
 
 test("files that leave two-way sync are compared anew when they return", () => {

@@ -18,7 +18,7 @@ import { readRegularFile } from "../../core/files/read-regular-file";
 import { syncFolder } from "../../core/files/sync-folder";
 import type { SyncRule } from "../../core/model/connection-view";
 import { isRecord } from "../../core/model/is-record";
-import { isAtOrBelow, modeFor, type HoldingRules } from "../sync-rules";
+import { isAtOrBelow, modeFor, rulesAfterMove, type HoldingRules } from "../sync-rules";
 import { readSyncState, syncStateByteLimit, writingSyncState } from "./state-file";
 import type {
   Away,
@@ -35,26 +35,32 @@ const entriesAtATime = 1_000;
 
 /** A table by workspace path that knows what isn't on the disk yet. */
 class NotedTable<Entry> extends Map<string, Entry> {
-  readonly unsaved = new Set<string>();
+  /** With what the disk has in its place. */
+  readonly unsaved = new Map<string, Entry | undefined>();
+
+  touch(path: string): void {
+    if (!this.unsaved.has(path)) this.unsaved.set(path, this.get(path));
+  }
 
   override set(path: string, entry: Entry): this {
-    this.unsaved.add(path);
+    this.touch(path);
     return super.set(path, entry);
   }
 
   override delete(path: string): boolean {
-    this.unsaved.add(path);
+    this.touch(path);
     return super.delete(path);
   }
 
   override clear(): void {
-    for (const path of this.keys()) this.unsaved.add(path);
+    for (const path of this.keys()) this.touch(path);
     super.clear();
   }
 
   changes(): Record<string, Entry | null> | undefined {
     if (this.unsaved.size === 0) return undefined;
-    return Object.fromEntries([...this.unsaved].map((path) => [path, this.get(path) ?? null]));
+    const paths = [...this.unsaved.keys()];
+    return Object.fromEntries(paths.map((path) => [path, this.get(path) ?? null]));
   }
 
   take(changes: Record<string, Entry | null>): void {
@@ -63,6 +69,9 @@ class NotedTable<Entry> extends Map<string, Entry> {
       else this.set(path, entry);
   }
 }
+
+/** As lines of the log have them. One without a hash is an upload that has arrived: it was noted with that. */
+type NotedFiles = Record<string, (Omit<FileBase, "hash"> & { hash?: string | undefined }) | null>;
 
 export type Places = {
   statePath: string;
@@ -123,24 +132,29 @@ export class SyncMemory {
   }
 
   /** Rules that went along with what people have moved hold at its earlier place, too, for now. */
-  rulesWith(chosen: readonly SyncRule[]): HoldingRules {
+  #rulesWith(chosen: readonly SyncRule[]): HoldingRules {
     const places = new Set(chosen.map(({ path }) => path));
     const left = [...this.left].flatMap(([path, mode]) => (places.has(path) ? [] : { path, mode }));
     return { chosen, rules: left.length > 0 ? [...left, ...chosen] : chosen };
   }
 
   /** People have moved something, and all rules below its earlier place with it. */
-  leaveRules(source: string): void {
+  moveRules(source: string, destination: string): void {
     for (const { path, mode } of this.#rules ?? [])
       if (path && isAtOrBelow(path, source)) this.left.set(path, mode);
+    const head = this.#head;
+    if (!head?.pendingMove) return;
+    // It goes on under the rules that it began with, wherever they are by now.
+    const rules = rulesAfterMove(JSON.parse(head.selectionKey), source, destination);
+    this.folderHead = { ...head, selectionKey: JSON.stringify(rules) };
   }
 
   /** Under other rules than before: what leaves two-way sync, or has just come to it, is forgotten. */
   useRules(chosen: readonly SyncRule[]): HoldingRules {
     // An interrupted folder move needs them all.
-    if (this.#head?.pendingMove) return this.rulesWith(chosen);
+    if (this.#head?.pendingMove) return this.#rulesWith(chosen);
     if (this.left.size > 0 && !this.#isAnyLeft()) this.left.clear();
-    const holding = this.rulesWith(chosen);
+    const holding = this.#rulesWith(chosen);
     const { rules } = holding;
     const before = this.#rules ?? rules;
     if (this.#rules && areEqual(rules, before)) return holding;
@@ -231,12 +245,10 @@ export class SyncMemory {
       while (!writing.next().done);
       return;
     }
-    // A line that names a file says all of it: what it leaves out of `sent` has ended.
-    for (const path of this.files.unsaved)
-      if (this.sent.has(path)) this.sent.unsaved.add(path);
-      else this.sent.unsaved.delete(path);
+    const files = this.#notedFiles();
     const tables = tableNames.map((name) => [name, this[name].changes()] as const);
     const changes = Object.fromEntries(tables.filter(([, changed]) => changed));
+    if (files) changes.files = files as never;
     if (this.#isHeadUnsaved) changes.head = (this.#head ?? null) as never;
     if (Object.keys(changes).length === 0) return;
 
@@ -253,6 +265,18 @@ export class SyncMemory {
     if (mustLast && this.#logSize === 0) syncFolder(path.dirname(this.#log));
     this.#logSize += line.length;
     this.#forgetUnsaved();
+  }
+
+  /** A line that names a file says all of it: what it leaves out of `sent` has ended. */
+  #notedFiles(): NotedFiles | undefined {
+    const files: NotedFiles | undefined = this.files.changes();
+    for (const [path, base] of Object.entries(files ?? {})) {
+      const isArrived = base?.hash === this.sent.unsaved.get(path)?.hash;
+      if (base && isArrived) files![path] = { ...base, hash: undefined };
+      if (this.sent.has(path)) this.sent.touch(path);
+      else this.sent.unsaved.delete(path);
+    }
+    return files;
   }
 
   /** Run at the end of a cycle. `turn` is waited for after each small step. */
@@ -322,7 +346,11 @@ export class SyncMemory {
     for (const line of bytes.toString().split("\n")) {
       const changes = lineOfLog(line);
       if (!changes) continue;
-      for (const path of Object.keys(changes.files ?? {})) this.sent.delete(path);
+      for (const [path, base] of Object.entries((changes.files ?? {}) as NotedFiles)) {
+        // After a crash, the file may be newer than its log, and have no upload any more.
+        if (base) base.hash ??= (this.sent.get(path) ?? this.files.get(path))?.hash;
+        this.sent.delete(path);
+      }
       for (const name of tableNames) this[name].take((changes[name] ?? {}) as never);
       if (changes.head !== undefined) this.#head = (changes.head as FolderHead | null) ?? undefined;
     }

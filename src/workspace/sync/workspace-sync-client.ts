@@ -59,10 +59,6 @@ export class WorkspaceSyncClient implements ConnectedSync {
     return pendingFolderMove(this);
   }
 
-  rulesWith(chosen: readonly SyncRule[]) {
-    return this.memory.rulesWith(chosen);
-  }
-
   async cycle(chosen: readonly SyncRule[], signal: AbortSignal): Promise<CycleResult> {
     const { memory, config, options } = this;
     const rules = memory.useRules(chosen);

@@ -11,7 +11,6 @@ import type { FileStamp } from "../../core/files/read-regular-file";
 import type { LocalSyncChange, RemoteAdoptions } from "../../core/services/workspace";
 import type { HttpsClients } from "../connection/https-client";
 import type { NetworkRoute } from "../connection/network-route";
-import type { HoldingRules } from "../sync-rules";
 import type { FolderMoveRequest, ServerFileRow } from "./server-rows";
 import type { FolderHead } from "./sync-state";
 
@@ -69,7 +68,6 @@ export interface ConnectedSync {
   readonly isServerSilent?: boolean;
   /** The move in `folderState`, in its canonical form. Nothing when it doesn't fit the rest. */
   pendingFolderMove(): FolderMoveRequest | undefined;
-  rulesWith(chosen: readonly SyncRule[]): HoldingRules;
   /**
    * One runs at a time. With the signal, it ends as soon as it can stop, hashing and scanning
    * included: a file action, and the next cycle, wait for that. Once it has ended, nothing of it goes

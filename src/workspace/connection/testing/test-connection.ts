@@ -37,10 +37,6 @@ class PlayedSync implements ConnectedSync {
     return this.folderState?.pendingMove;
   }
 
-  rulesWith(chosen: readonly SyncRule[]) {
-    return { chosen, rules: chosen };
-  }
-
   cycle(rules: readonly SyncRule[], signal: AbortSignal) {
     this.cycles += 1;
     this.rules = rules;

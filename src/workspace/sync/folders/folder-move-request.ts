@@ -9,8 +9,8 @@ import { isFolderPath } from "../../folder-path";
 import { isCount, isRevision, isServerId } from "../file-list";
 import type { FolderMoveRequest } from "../server-rows";
 
-export const folderMoveRequestLimit = 5 * 1024 * 1024; // bytes of its JSON
-export const mostMovedRows = 10_000;
+const folderMoveRequestLimit = 5 * 1024 * 1024; // bytes of its JSON
+const mostMovedRows = 10_000;
 const folderMoveLifetimeMs = 30 * 24 * 60 * 60_000;
 const latestTime = 8_640_000_000_000_000; // ms since 1970
 const largestReceipt = 8_192; // bytes

@@ -10,8 +10,7 @@ import { mayChange } from "../../../core/files/may-change";
 import { safePath } from "../../../core/files/safe-path";
 import { isLibraryFolder } from "../../../core/model/workspace-path";
 import { syncReply } from "../../connection/sync-replies";
-import type { SyncRule } from "../../../core/model/connection-view";
-import { isAtOrBelow, isSyncedAs } from "../../sync-rules";
+import { isAtOrBelow } from "../../sync-rules";
 import { staysOnServer } from "../download";
 import { isTooLongHere } from "../name-length";
 import { aboutOneEntry, asFileAction, isAboutOneEntry } from "../one-entry";
@@ -50,16 +49,12 @@ import { byDepth, isSelectedTree, localFolderList } from "./local-folders";
 /** A folder that both sides have, with its places: as saved, here and on the server. */
 type MovedFolder = { saved: string; here: string | undefined; there: string };
 
-/** Fails while the rules of its folders are others than those under which the saved move began. */
+/** Fails while the sync rules are others than those under which the saved move began. */
 export function assertCanFinishPending(cycle: RunningCycle): void {
-  const request = pendingFolderMove(cycle);
-  if (!request) return;
-  const before = JSON.parse(cycle.memory.folderHead!.selectionKey) as SyncRule[];
-  const ends = Object.values(belowWorkspace(cycle, request));
-  const rules = { chosen: cycle.chosen, rules: cycle.selections };
-  if (!ends.every((folder) => isSyncedAs(before, rules, folder)))
+  const isUnderOthers = cycle.memory.folderHead?.selectionKey !== JSON.stringify(cycle.chosen);
+  if (isUnderOthers && pendingFolderMove(cycle))
     throw new Error(
-      `The saved folder move needs attention. All local and server copies are preserved. “${request.source}” is on its way to “${request.destination}” on the server, and the sync rules of these folders have changed meanwhile. Choose “Use original sync selections” in the connection settings to finish it.`,
+      "The saved folder move needs attention. All local and server copies are preserved. Choose “Use original sync selections” in the connection settings to finish it.",
     );
 }
 
