@@ -15,7 +15,7 @@ import { upload } from "./upload";
 import type { RunningCycle } from "./running-cycle";
 import type { BothSides, LocalEntry } from "./workspace-sync";
 
-const firstPause = 60_000; // ms
+const pauseAfterFailure = 60_000; // ms
 
 /** A file that can't be moved is told and tried again later; it never ends the cycle. */
 export async function moveCycle(
@@ -40,8 +40,7 @@ export async function moveCycle(
     } catch (error) {
       cycle.assertOpen();
       if (hasLeft(cycle, relative, error)) continue;
-      const pause = { pause: firstPause, grows: true };
-      issues.push(cycle.knowledge.setAside.add(relative, sides, error, pause));
+      issues.push(cycle.knowledge.setAside.add(relative, sides, error, pauseAfterFailure));
     }
   }
   return issues;

@@ -15,10 +15,7 @@ type Waiting = {
   message: string;
   /** By `steadyTime`. */
   until: number;
-  pause: number;
 };
-
-const longestPause = 6 * 60 * 60_000; // ms
 
 export class SetAside {
   readonly #waiting = new Map<string, Waiting>();
@@ -34,27 +31,10 @@ export class SetAside {
     return undefined;
   }
 
-  /**
-   * Gives what its user is told of `failure`. `grows` doubles the pause each time the same fails
-   * again. With `mayPass`, the pause only begins at the second time.
-   */
-  add(
-    path: string,
-    sides: Sides,
-    failure: unknown,
-    {
-      pause,
-      grows = false,
-      mayPass = false,
-    }: { pause: number; grows?: boolean; mayPass?: boolean },
-  ): SyncIssue {
+  /** `pause` is in milliseconds. Gives what its user is told of `failure`. */
+  add(path: string, sides: Sides, failure: unknown, pause: number): SyncIssue {
     const { message } = inWords(failure);
-    const now = described(sides);
-    const before = this.#waiting.get(path);
-    const isRepeated = before?.sides === now;
-    if (grows && isRepeated) pause = Math.min(2 * before.pause, longestPause);
-    const until = mayPass && !isRepeated ? 0 : steadyTime() + pause;
-    this.#waiting.set(path, { sides: now, message, until, pause });
+    this.#waiting.set(path, { sides: described(sides), message, until: steadyTime() + pause });
     return { path, error: message };
   }
 

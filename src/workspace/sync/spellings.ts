@@ -2,7 +2,9 @@
 // both sides have takes part in sync, and the other one waits for another name. New ones both wait, as
 // either may be the one that the other side has.
 
+import type { RunningCycle } from "./running-cycle";
 import type { WaitingPlaces } from "./waiting-places";
+import type { BothSides } from "./workspace-sync";
 
 export class Spellings {
   readonly #known: ReadonlyMap<string, unknown>;
@@ -29,5 +31,24 @@ export class Spellings {
     const others = this.#known.has(stays) ? [] : [stays];
     this.#waiting.addInDoubt(waits, `${this.#sentence} ${wayOut}`, others);
     return isFirst;
+  }
+}
+
+/** The same for a new name here and another one on the server. */
+export function passByOtherSpellings(
+  { waiting, memory, modeFor }: RunningCycle,
+  { local, remote }: BothSides,
+): void {
+  const spellings = new Map([...remote.keys()].map((path) => [path.toLowerCase(), path]));
+  for (const path of local.keys()) {
+    const there = spellings.get(path.toLowerCase());
+    // What both sides had goes away from here, or moves.
+    if (there === undefined || remote.has(path) || memory.files.has(path)) continue;
+    if (modeFor(path) === "off" || modeFor(there) === "off") continue;
+    waiting.addInDoubt(
+      path,
+      `Local and remote names differ only by case: ${path}. Rename one of them, and both are synced.`,
+      [there],
+    );
   }
 }

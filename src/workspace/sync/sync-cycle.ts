@@ -4,7 +4,6 @@
 // so that a cycle may end anywhere.
 
 import { entryAt } from "../../core/files/entry-at";
-import { isForbidden } from "../../core/files/may-change";
 import { safePath } from "../../core/files/safe-path";
 import type { SyncIssue } from "../../core/model/connection-view";
 import type { StatusError } from "../../core/model/fail";
@@ -15,7 +14,6 @@ import { download } from "./download";
 import {
   areFoldersInStep,
   canChangeFolders,
-  checkSavedState,
   prepareWorkspaceFolders,
 } from "./folders/prepare-folders";
 import type { LocalFolders } from "./folders/local-folders";
@@ -29,19 +27,21 @@ import { hasLeft, isAboutOneEntry, named } from "./one-entry";
 import { followRemoval } from "./put-aside";
 import { finder, remoteFiles } from "./remote-files";
 import { applyLocalOperations, removeThere, takeOverDoneMoves } from "./replay-operations";
+import { checkSavedState } from "./saved-state";
 import { scanFiles } from "./scan-files";
 import type { ServerFileRow } from "./server-rows";
+import { passByOtherSpellings } from "./spellings";
 import { isTimeout } from "./sync-requests";
 import type { Listed } from "./sync-knowledge";
 import type { FileBase } from "./sync-state";
 import { forgetRestored, tellOfTrash } from "./trash-news";
-import { passByLongNames, passByOtherSpellings, tieMovedFiles } from "./waiting-places";
+import { passByLongNames, tieMovedFiles } from "./waiting-places";
 import { isRefusedFile, upload } from "./upload";
 import type { RunningCycle } from "./running-cycle";
 import type { BothSides, CycleResult, LocalEntry } from "./workspace-sync";
 
 const pauseAfterRefusal = 15 * 60_000; // ms, as the next
-/** What only one computer is in the way of may have passed at any moment. */
+/** Another program may have taken the file, or another computer its place, for a moment only. */
 const shortPause = 60_000;
 const longestScan = 10_000;
 
@@ -300,11 +300,8 @@ async function bringFilesTogether(
         setAside.putLast([...order.slice(at + 1).filter(isLike), path]);
         throw named(error, path);
       }
-      // Another computer may have taken the place, or another program the file, for a moment only.
-      const isTaken = (error as StatusError).status === 409;
-      const mayPass = isTaken || (isOfDisk && !isForbidden(error));
-      const pause = isOfDisk ? shortPause : pauseAfterRefusal;
-      issues.push(setAside.add(path, sides, error, { pause, mayPass }));
+      const isTaken = isOfDisk || (error as StatusError).status === 409;
+      issues.push(setAside.add(path, sides, error, isTaken ? shortPause : pauseAfterRefusal));
     }
   }
 }

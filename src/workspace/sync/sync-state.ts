@@ -2,7 +2,6 @@
 // pairing, in the data directory. Without it nobody could tell a file that was removed
 // on one side from one that is new on the other.
 
-import type { SyncRule } from "../../core/model/connection-view";
 import type { FolderMoveRequest } from "./server-rows";
 import type { LocalEntry } from "./workspace-sync";
 
@@ -71,24 +70,3 @@ export type FolderState = {
 
 /** The folder state without its receipts, which are kept in a table of their own. */
 export type FolderHead = Omit<FolderState, "entries">;
-
-/** The record on disk. All its tables have workspace paths as keys. */
-export type SyncState = {
-  origin: string;
-  /** The real path of the workspace. */
-  root: string;
-  selections: SyncRule[];
-  files: Record<string, FileBase>;
-  sent?: Record<string, SentFile>;
-  /** Files that were moved to the server. */
-  moved: Record<string, FileBase>;
-  /** Sync rules by the places that people have moved their folders from. */
-  left?: Record<string, SyncRule["mode"]>;
-  /** What both sides had under an earlier pairing. */
-  former?: Record<string, FileBase>;
-  /** What sync did, as sentences by their time in milliseconds since 1970. */
-  news?: Record<string, string>;
-  /** What the Trash got, as ids there, by the times of the news. */
-  trashed?: Record<string, readonly string[]>;
-  folderState?: FolderState;
-};

@@ -6,7 +6,7 @@ import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import type { SyncRule } from "../../core/model/connection-view";
 import { serverForTest } from "../../testing/server/server-for-test";
 import { readSyncState, writeSyncState } from "./state-file";
-import type { SyncState } from "./sync-state";
+import type { FolderState } from "./sync-state";
 import { Computer } from "./testing/computer";
 import { playSeries } from "./testing/random-series";
 
@@ -208,12 +208,11 @@ test("an upload that broke off goes on from where the server has it", async () =
 });
 
 test.each([
-  [413, "Too large.", 1],
-  // Though the server doesn't list it: by the second time, nobody was just passing through.
-  [409, "Something is in its place.", 2],
+  [413, "Too large."],
+  [409, "Something is in its place."], // though the server doesn't list it
 ])(
   "a file refused with %i waits until it changes, and holds up no other",
-  async (status, error, tries) => {
+  async (status, error) => {
     const { server, computer } = await serverAndComputer();
     for (const name of ["a", "b"]) computer.write(`${name}.txt`, name);
     const when = ({ body }: { body: Buffer }) => body.includes("a.txt");
@@ -228,7 +227,7 @@ test.each([
     });
     for (let cycle = 0; cycle < 3; cycle += 1)
       expect((await computer.sync()).issues).toEqual([{ path: "a.txt", error }]);
-    expect(fault.hits).toBe(tries);
+    expect(fault.hits).toBe(1);
     expect(server.files.text(`${folder}/b.txt`)).toBe("b");
     fault.lift();
     computer.write("a.txt", "shorter");
@@ -485,7 +484,7 @@ test.each(["Notes/con.txt", "Notes/A.txt"])(
     server.files.save(`${folder}/b.txt`, "b");
     expect((await computer.sync()).issues).toMatchObject([{ path: odd }]);
     expect(computer.read("b.txt")).toBe("b");
-    await computer.move(odd, "Notes/even.txt");
+    computer.moveOutside(odd, "Notes/even.txt");
     await computer.sync();
     const { files } = server;
     expect(["a", "even"].map((name) => files.text(`${folder}/Notes/${name}.txt`))).toEqual([
@@ -829,23 +828,22 @@ test("a file that is being written holds up no other, and follows when it is don
   expect(server.files.text(`${folder}/film.bin`)).toBe("x".repeat(size));
 });
 
-test("rules in another order, or about something else, let a moved folder go on", async () => {
+test("an interrupted folder move goes on under the rules that it began with", async () => {
   const rule = (path: string, mode: SyncRule["mode"]) => ({ path, mode });
-  const rules = [rule("", "two-way"), rule("Away", "off"), rule("Films", "off")];
+  const rules = [rule("", "two-way"), rule("Away", "off")];
   const { server, computer } = await serverAndComputer({ selections: rules });
-  computer.write("Old/a.txt", "a");
+  for (const name of ["Old/a.txt", "Away/b.txt"]) computer.write(name, "a");
   await computer.sync();
   const sent = server.requests("POST /api/native/uploads").length;
   server.inject({ kind: "lost before the work", on: "PATCH /api/native/folders/move-path-v2" });
   await computer.move("Old", "New");
   await expect(computer.sync()).rejects.toThrow();
-  await computer.restart(rules.toReversed());
+  await computer.restart([...rules, rule("Films", "off")]);
+  await expect(computer.sync()).rejects.toThrow("The saved folder move needs attention.");
+  await computer.restart(rules);
+  await computer.move("Away", "Private"); // its rule goes along
   await computer.sync();
-  expect(server.files.text(`${folder}/New/a.txt`)).toBe("a");
-  computer.moveOutside("New", "Newer");
-  await computer.restart([rule("", "two-way"), rule("Away", "off")]);
-  await computer.sync();
-  expect(server.files.text(`${folder}/Newer/a.txt`)).toBe("a");
+  expect(server.files.files()).toMatchObject([{ path: `${folder}/New/a.txt` }]);
   expect(server.requests("POST /api/native/uploads")).toHaveLength(sent);
 });
 
@@ -886,11 +884,14 @@ test("the record of an older version is taken over", async () => {
   await computer.sync();
   computer.close();
   const { statePath } = computer.client.config;
-  const { selections: _, folderState, ...state } = readSyncState(statePath) as SyncState;
-  const { version: _2, identityOnly: _3, generation: _4, entries, ...head } = folderState!;
+  const { selections: _, ...state } = readSyncState(statePath)!;
+  const files = state.files as Record<string, object>;
+  Object.assign(files["Notes/a.txt"]!, { time: 1 });
+  const { entries, ...now } = state.folderState as FolderState;
+  const { version: _2, identityOnly: _3, generation: _4, ...head } = now;
   const { birthNs: _5, ...receipt } = entries.Notes!;
-  const older = { ...head, version: 1, entries: { Notes: receipt } };
-  writeSyncState(statePath, { ...state, mode: "two-way", folderState: older });
+  const folderState = { ...head, version: 1, entries: { Notes: receipt } };
+  writeSyncState(statePath, { ...state, mode: "two-way", folderState });
   rmSync(`${statePath}.log`, { force: true });
 
   await computer.restart();

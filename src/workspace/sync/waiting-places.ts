@@ -127,22 +127,3 @@ export function tieMovedFiles(
   }
   waiting.tie(moves);
 }
-
-/** Two names that differ only in letter case can't stand beside each other on every computer. */
-export function passByOtherSpellings(
-  { waiting, memory, modeFor }: RunningCycle,
-  { local, remote }: BothSides,
-): void {
-  const spellings = new Map([...remote.keys()].map((path) => [path.toLowerCase(), path]));
-  for (const path of local.keys()) {
-    const there = spellings.get(path.toLowerCase());
-    // What both sides had goes away from here, or moves.
-    if (there === undefined || remote.has(path) || memory.files.has(path)) continue;
-    if (modeFor(path) === "off" || modeFor(there) === "off") continue;
-    waiting.addInDoubt(
-      path,
-      `Local and remote names differ only by case: ${path}. Rename one of them, and both are synced.`,
-      [there],
-    );
-  }
-}

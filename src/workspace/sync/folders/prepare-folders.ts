@@ -3,11 +3,6 @@
 // folders over, so that their files keep their places in it.
 
 import { sha256 } from "../../../core/files/sha256";
-import { isWorkspacePath } from "../../../core/model/workspace-path";
-import { folderPath } from "../../folder-path";
-import { takeTurns } from "../../turns";
-import { isServerId } from "../file-list";
-import { validBase } from "../file-base";
 import { listFilesAnew } from "../remote-files";
 import type { SyncMemory } from "../sync-memory";
 import type { FolderRow } from "../server-rows";
@@ -19,7 +14,6 @@ import {
   generationAttention,
   isSameDirectory,
   readRoot,
-  savedDirectoryProof,
   verifyRootCreationTime,
   workspaceRootProof,
 } from "./directory-generation";
@@ -37,9 +31,6 @@ import {
 import { readSyncFolders } from "./folder-rows";
 import { folderRole, type LocalFolders } from "./local-folders";
 import { assertCanFinishPending, prepareWorkspaceFolderMoves, finishPending } from "./move-folders";
-
-const mostFolders = 10_000;
-const longestKey = 65_536; // in UTF-16 units
 
 /**
  * `here` are the folders that the scan has found. Gives nothing where the server knows no
@@ -148,61 +139,6 @@ export async function areFoldersInStep(cycle: RunningCycle, here: LocalFolders):
 
 export function canChangeFolders(cycle: RunningCycle): boolean {
   return cycle.selections.some(({ mode }) => mode === "two-way");
-}
-
-/** What comes from the disk and makes no sense counts as none: all is compared by its content. */
-export async function checkSavedState(cycle: RunningCycle): Promise<void> {
-  const { memory, knowledge } = cycle;
-  if (knowledge.isStateChecked) return;
-  if (!((await areFilesValid(cycle)) && areFoldersValid(cycle))) memory.clear();
-  knowledge.isStateChecked = true;
-}
-
-async function areFilesValid({ memory, assertOpen }: RunningCycle): Promise<boolean> {
-  const turn = takeTurns(assertOpen, 100);
-  for (const [file, base] of memory.files) {
-    await turn();
-    if (!isWorkspacePath(file) || !validBase(base)) return false;
-  }
-  return true;
-}
-
-function areFoldersValid(cycle: RunningCycle): boolean {
-  const { folderHead: head, folders } = cycle.memory;
-  if (!head) return true;
-  const { version, identityOnly, namespace, rootId, selectionKey } = head;
-  const isRight =
-    (version === 1 || (version === 2 && typeof identityOnly === "boolean")) &&
-    namespace === cycle.config.remoteFolder &&
-    (identityOnly ? rootId === null : isServerId(rootId)) &&
-    typeof selectionKey === "string" &&
-    selectionKey.length <= longestKey &&
-    folders.size <= mostFolders &&
-    !(identityOnly && head.pendingMove);
-  if (!isRight) return false;
-  try {
-    if (version === 2) workspaceRootProof(head.generation);
-    checkReceipts(cycle.memory);
-    return true;
-  } catch {
-    return false;
-  }
-}
-
-/** Fails for what no sync has saved, and brings what an older one has saved into today's form. */
-function checkReceipts({ folders, folderHead }: SyncMemory): void {
-  const ids = new Set<string>();
-  const receipts = new Map<string, FolderReceipt>();
-  for (const [relative, { id, identity, birthNs }] of folders) {
-    folderPath(relative);
-    if (!isServerId(id) || ids.has(id))
-      throw new Error(`The saved folder “${relative}” is no folder of a server.`);
-    ids.add(id);
-    // An older record has no creation times. Those of today's folders are as good.
-    const proof = { identity, birthNs: folderHead?.version === 1 ? null : birthNs };
-    receipts.set(relative, { id, ...savedDirectoryProof(proof) });
-  }
-  replaceReceipts(folders, receipts);
 }
 
 /** The workspace folder, which is proven when sync begins with it and stays the same from then on. */
