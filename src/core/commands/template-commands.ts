@@ -10,10 +10,8 @@ import type { Services } from "../services/services";
 import { chooseTarget } from "./choose-target";
 import type { Handlers } from "./handlers";
 
-const galleryWaits = 250; // ms, for the next of many long templates
-
 export const templateCommands: Handlers<TemplateCommands> = {
-  templates: ({ services }) => services.templateLibrary.list({ within: galleryWaits }),
+  templates: ({ services }) => services.templateLibrary.list(),
 
   async newTemplate({ services, store }, { id }) {
     const templates = services.templateLibrary;

@@ -14,6 +14,4 @@ export type TemplateList = {
   entries: TemplateEntry[];
   /** How many of the user's templates could not be read. */
   warnings: number;
-  /** Long ones take their time to be read: there are others, and they are here when asked again. */
-  more?: boolean;
 };

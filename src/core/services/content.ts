@@ -29,8 +29,7 @@ export interface ContentLibrary {
 }
 
 export interface TemplateLibrary {
-  /** Answers after about so many milliseconds with what is read by then. */
-  list(options?: { within?: number }): TemplateList | Promise<TemplateList>;
+  list(): TemplateList | Promise<TemplateList>;
   /** The file behind an id that begins "file:". */
   fileTemplatePath(id: string): string;
   get(id: string): Pick<TemplateEntry, "name"> & { model: DocumentModel };

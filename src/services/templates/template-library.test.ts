@@ -102,20 +102,6 @@ test.each([
   expect((await templates.list()).entries).toHaveLength(12);
 });
 
-test("long libraries are listed bit by bit, until all is there", async () => {
-  const { folder, templates } = library();
-  writeFileSync(path.join(folder, `${crypto.randomUUID()}.tamwick-template.json`), "{}");
-  for (const name of ["A", "B", "C"]) await templates.save(name, note);
-  const seen: unknown[] = [];
-  for (let more: boolean | undefined = true; more;) {
-    const listing = await templates.list({ within: 0 });
-    seen.push(listing.entries.length - 11 + listing.warnings);
-    more = listing.more;
-  }
-  expect(seen).toEqual([1, 2, 3, 4]);
-  expect(await templates.list({ within: 0 })).toEqual(await templates.list());
-});
-
 test("the largest file can become a template", async () => {
   const { store, templates } = library();
   const line = "\\".repeat(1023) + "\n"; // JSON writes each of them as two

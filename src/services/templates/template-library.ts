@@ -53,31 +53,20 @@ export class TemplateLibrary implements Library {
     quietly(() => makeFolder(this.#folder));
   }
 
-  async list({ within = Infinity } = {}): Promise<TemplateList> {
+  async list(): Promise<TemplateList> {
     const entries = builtInTemplates();
     const all = await this.#names().catch(() => undefined);
     if (!all) return { entries, warnings: 1 };
     const names = all.slice(0, mostPersonal);
     const own: TemplateEntry[] = [];
-    const end = performance.now() + within;
     const yourTurn = takeTurns();
-    let looked = 0;
-    let hasRead = false; // so that each call gets further than the one before
     for (const name of names) {
-      if (hasRead && performance.now() > end) break;
-      looked += 1;
-      const before = this.#known.get(name);
       const entry = await this.#entry(name, yourTurn);
       if (entry) own.push(entry);
-      hasRead ||= this.#known.get(name) !== before;
       await yourTurn();
     }
     own.sort((one, other) => byName.compare(one.name, other.name));
-    return {
-      entries: [...entries, ...own],
-      warnings: looked - own.length,
-      ...(looked < names.length && { more: true }),
-    };
+    return { entries: [...entries, ...own], warnings: names.length - own.length };
   }
 
   fileTemplatePath(id: string): string {

@@ -30,13 +30,10 @@ export function TemplateGallery({ onCreate }: { onCreate: (id: string) => void }
 
   useEffect(() => {
     let isGone = false;
-    async function read() {
-      const listing = await zezavavRequest("templates");
-      if (isGone) return;
-      setListing(listing);
-      if (listing.more) await read();
-    }
-    read().catch((failure: unknown) => isGone || setError(failureMessage(failure)));
+    zezavavRequest("templates").then(
+      (listing) => isGone || setListing(listing),
+      (failure: unknown) => isGone || setError(failureMessage(failure)),
+    );
     return () => void (isGone = true);
   }, []);
 
@@ -85,12 +82,7 @@ export function TemplateGallery({ onCreate }: { onCreate: (id: string) => void }
           <TemplateCard key={entry.id} entry={entry} onCreate={onCreate} />
         ))}
       </div>
-      {listing.more && (
-        <p className="field-hint" role="status">
-          Reading your templates…
-        </p>
-      )}
-      {kept.length === 0 && !listing.more && !error && (
+      {kept.length === 0 && !error && (
         <p className="nothing-found">
           No matching templates. Use “Save as template” in an open file to create your own.
         </p>
