@@ -13,7 +13,7 @@ export const oddCells: TypedCells = {
   F1: { value: 45292, type: "number", format: { numberFormat: "date" } },
 };
 
-export const oddArguments = [
+const oddArguments = [
   ...["Odd!A1:A3", "Odd!A3:A1", "Odd!A2:A2", "Odd!B1:B3", "Odd!C1:C3", "Odd!D1:D4"],
   ...["Odd!Z9", "Odd!E1", "Odd!E2", "Odd!E3", "Odd!F1", "Odd!B2", "TRUE", '"x"', '""', ""],
   ...["Odd!A1:A3*2", "-Odd!D1:D4", "IFERROR(Odd!B1:B3,0)", "ROW(Odd!A1:A3)", "ISBLANK(Odd!D1:D4)"],
