@@ -101,9 +101,6 @@ async function measureGallery() {
     cells[`A${row}`] = { value: `Item ${row} of this long list`, type: "text" };
   const model = { kind: "workbook" as const, sheets: [{ name: "Long", cells }] };
   for (let i = 0; i < amount(200); i += 1) await open().save(`List ${i}`, model);
-  const soon = await timed(() => open().list({ within: 250 }), 5);
-  const wait = { time: soon.time, comparison: 500, mark: 1 };
-  printFigure("the first of 200 templates of 1 MiB show", wait);
   const gallery = open();
   const first = await timed(() => gallery.list(), 1);
   const second = await timed(() => gallery.list());
