@@ -141,7 +141,7 @@ test.each([
     "a table with cells missing, in a list",
     "<ul><li><table><tr><td>a<td>b<tr><td rowspan=9>c</table></li></ul>",
     `<bulletList><listItem><table><tableRow><tableCell><paragraph>a<tableCell><paragraph>b` +
-      "<tableRow><tableCell><paragraph>c<tableCell><paragraph>",
+      "<tableRow><tableCell><paragraph>c<tableCell><paragraph><paragraph>",
   ],
   [
     "text that was tracked or commented elsewhere",
@@ -237,7 +237,7 @@ test.each([
     "<bulletList><listItem>two<heading{level:1,pageBreakBefore:true}>Next<bulletList>",
   ],
   ["3b", "four", "3a", "three<bulletList><listItem>3b<listItem>3a<listItem>3b<listItem>four"],
-  ["3a", "four", "two", "one<listItem>3a<listItem>3b<listItem>two"],
+  ["3a", "four", "two", "one<bulletList><listItem>3a<listItem>3b<listItem>two"],
   ["three", "3b", "one", "<bulletList><listItem>three<bulletList><listItem>3a<listItem>one"],
   ["x", "y", "one", "<bulletList><listItem>x<listItem>one"], // from a cell
   ["in four", "in four+7", "one", "<bulletList><listItem>in fourone"],
@@ -273,6 +273,36 @@ test.each([
   expect(shown(after).replaceAll("<listItem><paragraph>", "<listItem>")).toContain(expected);
 });
 
+test("what is cut from a list and pasted back is the same again", () => {
+  const line = (words: string, ...below: BlockNode[]) => item(paragraph(words), ...below);
+  const below: BlockNode = {
+    type: "orderedList",
+    content: [
+      line("a"),
+      line("b", { type: "bulletList", content: [line("x"), line("y")] }),
+      line("c"),
+    ],
+  };
+  const content = [line("one"), line("two", below), line("three"), line("four")];
+  const { editor } = openEditor(documentOf({ type: "bulletList", content }, heading(1, "Next")));
+  const { doc } = editor.state;
+  const ends: number[] = [];
+  doc.descendants(({ isTextblock, content }, pos) => {
+    if (isTextblock) ends.push(pos + 1, pos + 1 + content.size);
+  });
+  for (const [index, from] of ends.entries())
+    for (const to of ends.slice(index + 1)) {
+      // Behind words, a line end takes the level of the next line with it.
+      const isEnd = doc.resolve(from).parentOffset > 0 && doc.resolve(to).parentOffset === 0;
+      if (isEnd) continue;
+      editor.commands.setTextSelection({ from, to });
+      const copied = editor.view.serializeForClipboard(editor.state.selection.content());
+      editor.view.dispatch(editor.state.tr.deleteSelection().setMeta("uiEvent", "cut"));
+      paste(editor, copied.dom.innerHTML, copied.text);
+      expect(editor.state.doc.toString(), `${from} to ${to}`).toBe(doc.toString());
+    }
+});
+
 test("a line pasted over another leaves the chapter behind on its new page", async () => {
   const attrs = { level: 1, pageBreakBefore: true };
   const opened = openEditor(
@@ -280,7 +310,7 @@ test("a line pasted over another leaves the chapter behind on its new page", asy
   );
   opened.editor.commands.setTextSelection({ from: 1, to: 4 });
   const after = await checkEdit(opened, () => paste(opened.editor, "", "b\n"));
-  expect(shown(after)).toBe("<paragraph>b<heading{pageBreakBefore:true,level:1}>Next");
+  expect(shown(after)).toBe("<paragraph>b<heading{level:1,pageBreakBefore:true}>Next");
 });
 
 test("writing goes on behind a line that was dragged into a text below", async () => {
@@ -305,7 +335,7 @@ test("a pasted item that ends in a table takes no text into that", async () => {
   opened.editor.commands.setTextSelection(3);
   const html = "<ul><li>a<table><tr><td>b</table></ul>";
   const after = await checkEdit(opened, () => paste(opened.editor, html));
-  expect(shown(after)).toContain("<tableCell><paragraph>b<paragraph>one");
+  expect(shown(after)).toContain("<tableCell><paragraph>b<listItem><paragraph>one");
 });
 
 test.each([

@@ -1,8 +1,9 @@
 // The way in for content that is pasted or dropped, and out for what is copied.
 
-import { Extension } from "@tiptap/core";
+import { commands, Extension } from "@tiptap/core";
 import { Slice } from "@tiptap/pm/model";
 import { Plugin, type EditorState } from "@tiptap/pm/state";
+import { deleteLines } from "../edits/join-lines";
 import { reviewOf } from "../model/review";
 import { chooseContent } from "./choose-content";
 import { cleanPasted } from "./clean-pasted";
@@ -12,7 +13,7 @@ import { keepHiddenContent, shownContent } from "./hidden-content";
 import { withStylesInPlace } from "./page-styles";
 import { pasteBlocks } from "./paste-blocks";
 import { pasteIntoTable } from "./paste-into-table";
-import { dropParagraphs, pasteParagraphs } from "./paste-paragraphs";
+import { dropLines, pasteLines } from "./paste-lines";
 import { pastePicture } from "./paste-picture";
 import { pasteWords, wordsOf } from "./paste-words";
 import { pastedText } from "./pasted-text";
@@ -33,11 +34,11 @@ export const Entry = Extension.create<{ report: (message: string) => void }>({
         transformPastedHTML: withStylesInPlace,
         transformPasted: (slice, { state, dragging }) =>
           cleanPasted((dragging && wordsOf(slice)) || slice, state.doc),
-        handleDrop: dropParagraphs,
+        handleDrop: dropLines,
         handlePaste({ state, dispatch }, event, slice) {
           if (pastePicture(editor, event, slice, options.report)) return true;
           const tr =
-            pasteParagraphs(state.tr, slice) ??
+            pasteLines(state.tr, slice) ??
             (takesWholeParagraphs(state, slice)
               ? state.tr.replaceSelection(new Slice(slice.content, 0, 0))
               : (pasteIntoTable(state, slice) ??
@@ -50,6 +51,15 @@ export const Entry = Extension.create<{ report: (message: string) => void }>({
       },
     });
     return [plugin];
+  },
+  addCommands: () => ({
+    deleteSelection: () => (props) => deleteLines(props.tr) || commands.deleteSelection()(props),
+  }),
+  /** The toolkit cuts without asking for that command. */
+  dispatchTransaction({ transaction, next }) {
+    const { tr } = this.editor.state;
+    const isCut = transaction.getMeta("uiEvent") === "cut" && deleteLines(tr);
+    next(isCut ? tr.scrollIntoView().setMeta("uiEvent", "cut") : transaction);
   },
 });
 

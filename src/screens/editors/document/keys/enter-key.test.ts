@@ -2,7 +2,14 @@
 import type { Editor } from "@tiptap/core";
 import { expect, test } from "vitest";
 import type { Mark } from "../../../../documents/model/rich-document";
-import { documentOf, heading, styled, text } from "../../../../documents/testing/documents";
+import {
+  documentOf,
+  heading,
+  item,
+  paragraph,
+  styled,
+  text,
+} from "../../../../documents/testing/documents";
 import { checkEdit, type } from "../testing/check-edit";
 import "../testing/no-layout";
 import { openEditor } from "../testing/open-editor";
@@ -40,4 +47,14 @@ test("Enter takes the place of everything that is selected", async () => {
     type(editor, "New");
   });
   expect(editor.state.doc.children.map(String)).toEqual(["paragraph", 'paragraph("New")']);
+});
+
+test("Enter over an item of a list leaves an empty item", async () => {
+  const content = ["a", "b", "c"].map((words) => item(paragraph(words)));
+  const opened = openEditor(documentOf({ type: "bulletList", content }));
+  const { editor } = opened;
+  editor.commands.setTextSelection({ from: 8, to: 13 }); // from "b" to "c"
+  await checkEdit(opened, () => pressEnter(editor));
+  const items = editor.state.doc.firstChild!.children;
+  expect(items.map(({ textContent }) => textContent)).toEqual(["a", "", "c"]);
 });

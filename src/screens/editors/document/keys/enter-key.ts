@@ -19,7 +19,14 @@ function splitAfterDeleting(editor: Editor): boolean {
   const { selection } = editor.state;
   const isText = selection instanceof TextSelection && !selection.$from.sameParent(selection.$to);
   if (!isText && !(selection instanceof AllSelection)) return false;
-  return editor.chain().deleteSelection().splitBlock().run();
+  return editor
+    .chain()
+    .deleteSelection()
+    .first(({ commands }) => [
+      () => commands.splitListItem("listItem"),
+      () => commands.splitBlock(),
+    ])
+    .run();
 }
 
 /**

@@ -1,0 +1,128 @@
+// Lines put into a text or taken out of it. An item of a list is a line with a level, which it keeps
+// whatever stands above it: what is cut and pasted back is the same again.
+
+import { Fragment, type Node, type ResolvedPos } from "@tiptap/pm/model";
+import { Selection, TextSelection, type Transaction } from "@tiptap/pm/state";
+import { ReplaceStep } from "@tiptap/pm/transform";
+
+/** Blocks, and the place among them where two texts have met. */
+type Lines = { content: Fragment; place: number };
+
+/**
+ * The last line of one text and the first of the other become one line, which looks like the text
+ * that it begins with. The list of `own` takes in items of the other kind, too.
+ */
+export function joinLines(
+  before: Fragment,
+  after: Fragment,
+  own?: "before" | "after",
+  goesOn = !!lastLine(before)?.content.size,
+): Lines {
+  const [[line, ...others], rest] = goesOn ? takeLine(after) : [[], after];
+  const lines = editLastLine(before, (last) =>
+    goesOn ? [last.copy(last.content.append(line?.content ?? Fragment.empty)), ...others] : [],
+  );
+  const isGone = // with its only line, and another list may stand there
+    (isList(before.lastChild) && lines.childCount < before.childCount) ||
+    (isList(after.firstChild) && rest.childCount < after.childCount);
+  const isInList = own && isList(own === "before" ? before.lastChild : after.firstChild);
+  const isOneList = !isGone && (isInList || lines.lastChild?.type === rest.firstChild?.type);
+  const content = isOneList ? joinLists(lines, rest, own) : lines.append(rest);
+  const place = goesOn
+    ? before.size - depthOf(before, "lastChild")
+    : content.size - after.size + depthOf(after, "firstChild");
+  return { content, place };
+}
+
+/** Gives false where no list begins it: that is left to the toolkit. */
+export function deleteLines(tr: Transaction): boolean {
+  const { selection } = tr;
+  const { $from, $to } = selection;
+  const isText = selection instanceof TextSelection && !$from.sameParent($to);
+  if (!isText || $from.depth === depthAround($from) + 1) return false;
+  const marks = $from.marksAcross($to);
+  const isDone = replaceLines(tr, (before, after) => joinLines(before, after));
+  if (isDone && marks) tr.ensureMarks(marks); // for the next letter
+  return isDone;
+}
+
+/** Changes the blocks around the selection. Gives false where it reaches into a table. */
+export function replaceLines(
+  tr: Transaction,
+  change: (before: Fragment, after: Fragment) => Lines,
+): boolean {
+  const { $from, $to } = tr.selection;
+  const depth = Math.min(depthAround($from), depthAround($to));
+  const around = $from.node(depth);
+  if (depthAround($from) !== depthAround($to) || around !== $to.node(depth)) return false;
+  const start = $from.start(depth);
+  const old = around.content;
+  const { content, place } = change(old.cut(0, $from.pos - start), old.cut($to.pos - start));
+  const from = old.findDiffStart(content);
+  if (from === null) return true;
+  const end = old.findDiffEnd(content)!;
+  const same = Math.max(0, from - Math.min(end.a, end.b));
+  const slice = around.copy(content).slice(from, end.b + same);
+  if (tr.maybeStep(new ReplaceStep(start + from, start + end.a + same, slice)).failed) return false;
+  tr.setSelection(Selection.near(tr.doc.resolve(start + place)));
+  return true;
+}
+
+/** Of what lists stand in: the document, a cell or a quotation. */
+function depthAround($pos: ResolvedPos): number {
+  let depth = $pos.depth - 1;
+  while (isList($pos.node(depth)) || isItem($pos.node(depth))) depth -= 1;
+  return depth;
+}
+
+/** An item that begins with a list has no text of its own: its list belongs to the item before. */
+function joinLists(before: Fragment, after: Fragment, own?: "before" | "after"): Fragment {
+  const [last, first] = [before.lastChild, after.firstChild];
+  const isOne = isList(last) ? isList(first) : isItem(last) && isList(first?.firstChild);
+  if (!last || !first || !isOne) return before.append(after);
+  const joined = joinLists(last.content, first.content, own);
+  return before
+    .replaceChild(before.childCount - 1, (own === "after" ? first : last).copy(joined))
+    .append(after.cut(first.nodeSize));
+}
+
+/** The first line with all that stands below it in its item, but for lists, and what is left. */
+function takeLine(content: Fragment, isInItem = false): [Node[], Fragment] {
+  const first = content.firstChild;
+  if (!first || first.isTextblock) {
+    const list = isInItem ? content.content.findIndex(isList) : 1;
+    const end = list < 0 ? content.childCount : list;
+    return [content.content.slice(0, end), Fragment.from(content.content.slice(end))];
+  }
+  if (!isWrapper(first)) return [[], content];
+  const [line, rest] = takeLine(first.content, isItem(first));
+  return [line, withoutEmpty(first, rest).append(content.cut(first.nodeSize))];
+}
+
+function editLastLine(content: Fragment, edit: (line: Node) => Node[]): Fragment {
+  const last = content.lastChild!;
+  if (!last.isTextblock && !isWrapper(last)) return content;
+  const edited = last.isTextblock
+    ? Fragment.from(edit(last))
+    : withoutEmpty(last, editLastLine(last.content, edit));
+  return content.cut(0, content.size - last.nodeSize).append(edited);
+}
+
+const withoutEmpty = (wrapper: Node, content: Fragment) =>
+  content.size > 0 ? Fragment.from(wrapper.copy(content)) : content;
+
+function lastLine({ lastChild }: Fragment): Node | undefined {
+  if (!lastChild || !isWrapper(lastChild)) return lastChild?.isTextblock ? lastChild : undefined;
+  return lastLine(lastChild.content);
+}
+
+/** How many blocks begin or end around the text there. */
+function depthOf(content: Fragment, side: "firstChild" | "lastChild"): number {
+  const block = content[side]!;
+  return 1 + (isWrapper(block) ? depthOf(block.content, side) : 0);
+}
+
+type Maybe = Node | null | undefined;
+const isList = (node: Maybe) => !!node?.type.spec.group?.includes("list");
+const isItem = (node: Maybe) => node?.type.name === "listItem";
+const isWrapper = (node: Node) => isList(node) || isItem(node) || node.type.name === "blockquote";

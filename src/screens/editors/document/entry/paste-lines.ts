@@ -1,0 +1,77 @@
+// Text of several lines on its way into the document. Its last line end is one, too: a chapter or an
+// item that was selected up to the beginning of the next leaves that as it is.
+
+import { Slice, type Fragment } from "@tiptap/pm/model";
+import { Selection, type Transaction } from "@tiptap/pm/state";
+import type { EditorView } from "@tiptap/pm/view";
+import { deleteLines, joinLines, replaceLines } from "../edits/join-lines";
+
+/** For the editor's property `handleDrop`. */
+export function dropLines(
+  view: EditorView,
+  { clientX, clientY }: DragEvent,
+  slice: Slice,
+  isMoved: boolean,
+): boolean {
+  const place = view.posAtCoords({ left: clientX, top: clientY });
+  if (!place) return false;
+  const { tr } = view.state;
+  if (isMoved && !deleteLines(tr)) tr.deleteSelection();
+  tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(place.pos))));
+  if (!pasteLines(tr, slice)) return false;
+  view.focus();
+  view.dispatch(tr.setMeta("uiEvent", "drop"));
+  return true;
+}
+
+/** Puts them at the selection. Gives nothing when there is only one. */
+export function pasteLines(tr: Transaction, slice: Slice): Transaction | undefined {
+  const lines = linesOf(slice);
+  const { $from, $to } = tr.selection;
+  const { parent } = $from;
+  if (!lines || !parent.isTextblock || !$to.parent.isTextblock) return undefined;
+  const isEmptyHeading = parent.type.name === "heading" && parent.content.size === 0;
+  const waitsForWords = isEmptyHeading && lines.firstChild!.type.name === "paragraph";
+  const goesOn = $from.parentOffset > 0 || waitsForWords;
+  const isDivided = goesOn && $from.sameParent($to);
+  const isPasted = replaceLines(tr, (before, after) => {
+    const { content } = joinLines(before, lines, "before", goesOn);
+    return joinLines(content, beginAnew(after, isDivided), "after");
+  });
+  return isPasted ? tr : undefined;
+}
+
+/** Nothing for words within one line. */
+function linesOf(slice: Slice): Fragment | undefined {
+  const { content, openEnd } = withoutCell(slice);
+  const last = content.lastChild;
+  if (!last || openEnd === 0) return undefined;
+  // Of the next paragraph, heading or table there is only its beginning.
+  if (last.nodeSize === 2 * openEnd)
+    return content.replaceChild(content.childCount - 1, last.type.schema.nodes.paragraph!.create());
+  let lines = 0;
+  content.descendants(({ isTextblock }) => void (lines += isTextblock ? 1 : 0));
+  return lines > 1 ? content : undefined;
+}
+
+/** What was selected within one cell comes without it, and without the item around its table. */
+function withoutCell(slice: Slice): Slice {
+  let found = slice;
+  let { content, openStart, openEnd } = slice;
+  while (openStart > 0 && openEnd > 0 && content.childCount === 1) {
+    const { type, content: inner } = content.firstChild!;
+    [content, openStart, openEnd] = [inner, openStart - 1, openEnd - 1];
+    if (type.spec.tableRole?.endsWith("cell")) found = new Slice(content, openStart, openEnd);
+  }
+  return found;
+}
+
+/** The text behind, as with Enter: no heading without words, and no second page break. */
+function beginAnew(content: Fragment, isDivided: boolean): Fragment {
+  const first = content.firstChild!;
+  const { type, attrs, content: words } = first;
+  if (!first.isTextblock) return content.replaceChild(0, first.copy(beginAnew(words, isDivided)));
+  const line = words.size > 0 ? type : type.schema.nodes.paragraph!;
+  const look = isDivided ? { ...attrs, pageBreakBefore: null } : attrs;
+  return content.replaceChild(0, line.create(look, words));
+}
