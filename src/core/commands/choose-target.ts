@@ -1,6 +1,6 @@
 // The save dialog of every command that writes a new file.
 
-import { existsSync, readdirSync } from "node:fs";
+import { existsSync } from "node:fs";
 import path from "node:path";
 import type { AppWindow, Dialogs } from "../../shell/shell";
 import { makeFolder } from "../files/make-folder";
@@ -37,19 +37,12 @@ export async function chooseTarget(
   return target;
 }
 
-/** One that doesn't could not be opened from there, and would end the sync of all others. */
+/** One that doesn't could not be opened from there. */
 function assertFitsWorkspace(target: string): void {
   const name = path.basename(target);
   if (!isWorkspaceName(name))
     throw new Error(
       `No file in your Tamwick folder can be named “${name}”. Choose a shorter name, or one without \\ : * ? " < > |.`,
-    );
-  const folder = path.dirname(target);
-  if (existsSync(target) || !existsSync(folder)) return;
-  const twin = readdirSync(folder).find((other) => other.toLowerCase() === name.toLowerCase());
-  if (twin)
-    throw new Error(
-      `“${twin}” already has this name, but for capital letters. Choose a different name to keep both files.`,
     );
 }
 

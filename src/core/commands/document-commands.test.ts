@@ -43,12 +43,9 @@ test("a name that doesn't fit is neither proposed nor taken in the workspace", a
     expect(proposed).toBe(at("At 14 30.txt"));
     return at("Why?.txt");
   });
-  const save = () => run("save", { id, model, saveAs: true });
-  await expect(save()).rejects.toThrow("can be named “Why?.txt”");
-  writeFileSync(at("Letter.txt"), "another file");
-  shell.answerDialog("chooseTarget", at("LETTER.txt"));
-  await expect(save()).rejects.toThrow("“Letter.txt” already has this name");
-  expect([at("Why?.txt"), at("LETTER.txt")].filter(existsSync)).toEqual([]);
+  const save = run("save", { id, model, saveAs: true });
+  await expect(save).rejects.toThrow("can be named “Why?.txt”");
+  expect(existsSync(at("Why?.txt"))).toBe(false);
 });
 
 test("an added extension never replaces a file unasked", async () => {

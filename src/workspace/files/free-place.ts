@@ -2,7 +2,6 @@ import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { assertMayChange } from "../../core/files/may-change";
 import { safePath } from "../../core/files/safe-path";
-import { isWorkspaceName } from "../../core/model/workspace-path";
 import { hasName } from "../folder-names";
 
 /**
@@ -21,10 +20,6 @@ export async function freePlace(
   if (!entryAt(place)?.isDirectory()) throw new Error("Choose an existing destination folder.");
   assertMayChange(place); // a copy, for example, would take its time before it fails
   const destination = folder ? `${folder}/${name}` : name;
-  if (!isWorkspaceName(name))
-    throw new Error(
-      `Unsafe or unsupported file name: ${destination}. Use none of : * ? " < > |, no dot or space at the end, and no device name such as CON.`,
-    );
   safePath(workspace, destination);
 
   const inAnyCase = (text: string) => text.toLowerCase();

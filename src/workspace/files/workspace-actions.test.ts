@@ -88,7 +88,7 @@ test.each<Refusal>([
   ["a name in other letters", "move", "a.txt", { folder: "Folder" }, "That name already exists."],
   ["a path as a name", "rename", "a.txt", { name: "b/a.txt" }, "and one filename."],
   ["a reserved name", "mkdir", undefined, { name: "con" }, "Unsafe or unsupported file name: con"],
-  ["a space that nobody sees", "rename", "a.txt", { name: "b " }, "no dot or space at the end"],
+  ["a space that nobody sees", "rename", "a.txt", { name: "b " }, "unsupported file name: b "],
   [
     "a folder that isn't there",
     "copy",
