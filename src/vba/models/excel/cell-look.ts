@@ -1,6 +1,5 @@
 // Font and Interior of a range. They read as its first cell looks.
 
-import { formatting } from "../../../core/model/formatting";
 import type { CellFormat } from "../../../workbook/model/workbook-model";
 import { vbaFailure } from "../../runtime/values/failures";
 import { longNumber } from "../../runtime/values/numbers";
@@ -10,7 +9,6 @@ import { hexColor, isMacroColor, macroColor, white } from "../colors";
 import { members, ownerMembers, readOnly, type Member } from "../object-kinds";
 import { firstCell } from "./cells";
 import type { ExcelObject, ExcelObjectKind } from "./excel-object";
-import { withMacroErrors } from "../macro-errors";
 import type { WorkbookRun } from "./workbook-run";
 import { cellValue, formatCells } from "./write-cells";
 
@@ -66,7 +64,6 @@ function look(
     },
     write(run, { range }, value) {
       const patch = { [field]: stored(value) } as CellFormat;
-      withMacroErrors(undefined, () => formatting(patch));
       formatCells(run, range, patch, () => run.editedUnchecked());
     },
   };

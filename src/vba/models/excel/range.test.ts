@@ -322,7 +322,6 @@ test.each([
   [".Font.Color = 255\nMsgBox .Font.Color & .Font.Size & .Font.Name", "25511Arial"],
   [".Font.Underline = -4142\nMsgBox .Font.Underline & .Interior.Color", "-414216777215"],
   [".Font.Bold = 1", "5: Use a Boolean formatting value."],
-  [".Font.Size = 5", "1004: Font size must be 6–96"],
   [".Interior.Color = -1", "5: Use an RGB color."],
   [
     ".Interior.Bold = True",
