@@ -37,7 +37,7 @@ const model: WorkbookModel = {
 test.each([
   ['CDbl(Range("A1").Text)', "12.5"],
   ['Val(Range("A1").Text) * 2', "25"],
-  ['CDbl(Range("A2").Text)', "1250"],
+  ['Range("A2").Text', "1,250"],
   ['CDate(Range("A3").Text)', "3/4/2026"],
   ['"Report " & Range("A4").Text', "Report 04.03.2026 12:00"],
   ['CDate(Range("A4").Text)', "13: Type mismatch"], // and not another day

@@ -2,7 +2,7 @@
 
 import { parseCellRef } from "../../../formula/cell-address";
 import { formatCellValue } from "../../../workbook/formats/format-cell-value";
-import { americanSpelling, localSpelling } from "../../../workbook/formats/local-spelling";
+import { americanSpelling } from "../../../workbook/formats/local-spelling";
 import { numberFormatCode } from "../../../workbook/formats/number-format";
 import { a1ToR1c1 } from "../../../formula/rewriting/r1c1";
 import { isBlankCell } from "../../../calculation/cell-content";
@@ -40,15 +40,9 @@ export function readR1c1Formula(run: WorkbookRun, range: RangeObject): VbaValue 
 }
 
 /**
- * Macros read American numbers and dates in every country, so they get them. Where people write 1,5,
- * nothing stands between thousands: 1,250 would be another number to them.
+ * The text that all cells show, as in America: macros read texts so in every country. Null when
+ * it isn't one.
  */
-const spelling = {
-  ...americanSpelling,
-  ...(localSpelling.decimalSign === "," && { groupSign: "" }),
-};
-
-/** The text that all cells show; Null when it isn't one. */
 export function readText(run: WorkbookRun, range: RangeObject): VbaValue {
   const date1904 = run.model.date1904 === true;
   const contentOf = cellContents(run, range);
@@ -61,7 +55,8 @@ export function readText(run: WorkbookRun, range: RangeObject): VbaValue {
     if (common !== undefined && key !== common) return VBA_NULL;
     common = key;
     const type = cell?.formula ? undefined : cell?.type;
-    shown = formatCellValue(value, cell?.format, { date1904, spelling, ...(type && { type }) });
+    const options = { date1904, spelling: americanSpelling, ...(type && { type }) };
+    shown = formatCellValue(value, format, options);
   }
   return shown;
 }
