@@ -40,7 +40,6 @@ export function TrashList({ onRestore, onClose }: TrashListProps) {
           {problem}
         </p>
       )}
-      {isLoading && <p role="status">Looking into the Trash…</p>}
       {trash?.items.length === 0 && <p className="field-hint">Tamwick Trash is empty.</p>}
       {trash && trash.items.length > 0 && (
         <ul className="kept-list">

@@ -24,8 +24,7 @@ export type PlaybackGrant = {
   lastProgress?: {
     /** When it was sent, in milliseconds since the epoch. */
     at: number;
-    /** Seconds, as `duration`. */
-    time: number;
+    /** In seconds. */
     duration: number;
     active: boolean;
   };

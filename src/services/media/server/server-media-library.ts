@@ -14,7 +14,7 @@ import { notFound, streamAnswer } from "./stream-answer";
 import { StreamPreparation } from "./stream-preparation";
 
 const longestReportedTime = 7 * 24 * 60 * 60; // seconds
-const reportEvery = 5; // seconds
+const reportEvery = 5_000; // ms, while nothing changes
 
 type Progress = Parameters<Library["progress"]>[1];
 
@@ -100,13 +100,13 @@ export class ServerMediaLibrary implements Library {
     if (!grant) return;
     const { lastProgress: last, row } = grant;
     const seconds = (value: unknown) => (Number.isFinite(value) ? (value as number) : 0);
+    const watched = seconds(time);
     const report = {
       at: Date.now(),
-      time: seconds(time),
       duration: Math.max(0, seconds(duration)) || last?.duration || row.duration,
       active: active === true,
     };
-    if (last && !isNews(report, last)) return;
+    if (last?.active === report.active && report.at - last.at < reportEvery) return;
     grant.lastProgress = report;
     const { source, itemId } = row;
     if (row.kind === "music") {
@@ -114,10 +114,10 @@ export class ServerMediaLibrary implements Library {
       await askLibrary(this.#connection, "/playback/session", { method: "POST", body });
       return;
     }
-    const isOver = report.duration > 0 && report.time >= report.duration;
-    this.#catalog.keepPlace(row, isOver ? 0 : reported(report.time));
+    const isOver = report.duration > 0 && watched >= report.duration;
+    this.#catalog.keepPlace(row, isOver ? 0 : reported(watched));
     const body = {
-      position: reported(report.time),
+      position: reported(watched),
       duration: reported(report.duration),
       active: report.active,
     };
@@ -175,17 +175,6 @@ const wrongChoice = () =>
 function assertChoice(ids: string[]) {
   if (ids.length === 0 || ids.length > mostQueued || new Set(ids).size < ids.length)
     throw wrongChoice();
-}
-
-type Report = NonNullable<PlaybackGrant["lastProgress"]>;
-
-/** While a title just plays on, or just pauses, the server hears of it now and then. */
-function isNews(report: Report, last: Report): boolean {
-  return (
-    report.active !== last.active ||
-    report.at - last.at >= reportEvery * 1_000 ||
-    Math.abs(report.time - last.time) >= reportEvery // a jump
-  );
 }
 
 const reported = (seconds: number) => Math.min(Math.max(seconds, 0), longestReportedTime);
