@@ -206,30 +206,6 @@ test("the server ends the pairing; other failures wait for the next cycle", asyn
   expect(readdirSync(dataDirectory)).toEqual(["connection.json"]);
 });
 
-test("while the server hangs, sync says so", async () => {
-  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
-  const { clients, open, paired } = await testConnection();
-  await (await paired()).close();
-  const manager = open();
-  await manager.start();
-  manager.syncNow();
-  for (const isServerSilent of [true, false]) {
-    Object.assign(clients.at(-1)!, { isServerSilent });
-    vi.advanceTimersByTime(15_000);
-    expect(manager.status.message.includes("doesn’t answer")).toBe(isServerSilent);
-  }
-  expect(manager.status.state).toBe("syncing");
-  await settled();
-  const [client] = clients.slice(-1);
-  const { signal } = client!;
-  expect(manager.syncNow()).toEqual({ scheduled: false });
-  Object.assign(client!, { isServerSilent: true });
-  expect(manager.syncNow()).toEqual({ scheduled: true });
-  await settled();
-  expect(signal!.aborted).toBe(true);
-  expect(client!.cycles).toBe(2);
-});
-
 test("a locked credential store is asked again, with growing pauses, whatever its clock is set to", async () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
   let uptime = 0;

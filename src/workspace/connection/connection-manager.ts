@@ -40,7 +40,6 @@ import {
   passingStatus,
   statusAfterCycle,
   statusAfterFailure,
-  statusDuringCycle,
   statuses,
   statusWithoutClient,
 } from "./connection-status";
@@ -260,12 +259,6 @@ export class ConnectionManager implements ConnectionService {
   }
 
   syncNow(): { scheduled: boolean } {
-    if (this.#running && this.#mutations === 0 && this.client?.isServerSilent) {
-      // Its request may never be answered, while the server answers all others.
-      this.#interruption.abort();
-      void this.#running.then(() => this.syncNow());
-      return { scheduled: true };
-    }
     const isBusy = this.#mutations > 0 || this.#running !== null;
     if (this.#isClosed || isBusy) return { scheduled: false };
     if (!this.client && this.#credential) this.#connectAgain();
@@ -414,14 +407,7 @@ export class ConnectionManager implements ConnectionService {
 
   #tick() {
     if (this.status.state === "locked") void this.#unlock();
-    else if (this.#running) this.#tellSilence();
     else this.syncNow();
-  }
-
-  #tellSilence() {
-    const { message } = this.status;
-    this.status = statusDuringCycle(this.client?.isServerSilent === true, this.status);
-    if (this.status.message !== message) this.#changed();
   }
 
   /** Each try may ask the user for a password, so the pauses grow. */

@@ -40,10 +40,6 @@ const passing = {
   applying: ["paused", "Applying connection settings. Local files remain saved."],
   ready: ["ready", "Ready to sync."],
   syncing: ["syncing", "Syncing in the background…"],
-  silent: [
-    "paused",
-    "Your server doesn’t answer. Sync tries again later, and “Sync now” does so at once. Your files remain saved.",
-  ],
   off: ["current", "Automatic file sync is off. Local files stay on this computer."],
   fileAction: ["paused", "Finishing a local file operation. Your files remain saved."],
   refused: ["unpaired", "The server disconnected this device. Pair it again."],
@@ -52,13 +48,6 @@ const passing = {
 export function passingStatus(name: keyof typeof passing, before: SyncStatus): SyncStatus {
   const [state, message] = passing[name];
   return { ...before, state, message };
-}
-
-/** While a cycle runs: it may wait for a server that hangs. */
-export function statusDuringCycle(isServerSilent: boolean, before: SyncStatus): SyncStatus {
-  const names = ["syncing", "silent"] as const;
-  const isCycle = names.some((name) => passing[name][1] === before.message);
-  return isCycle ? passingStatus(isServerSilent ? "silent" : "syncing", before) : before;
 }
 
 export function statusAfterCycle(result: CycleResult, before: SyncStatus): SyncStatus {

@@ -22,25 +22,6 @@ test("after quiet cycles a change is sent, also when a first cycle only saw it",
   expect(server.files.text("Tamwick Zezavav/Notes/b.txt")).toBe("changed");
 });
 
-test("a server that hangs is silent, until something moves again", async () => {
-  const server = await serverForTest();
-  const computer = new Computer(server, scratchFolder());
-  onTestFinished(() => computer.close());
-  const { client } = computer;
-  const minuteLater = performance.now() + 60_000;
-  const now = vi.spyOn(performance, "now");
-  onTestFinished(() => now.mockRestore());
-  const later = () => now.mockImplementation(() => minuteLater);
-  server.inject({ kind: "late answer", by: 500, on: "GET /api/native/files" });
-  const cycle = computer.sync();
-  await expect.poll(() => server.requests("GET /api/native/files")).toHaveLength(1);
-  expect(client.isServerSilent).toBe(false);
-  later();
-  expect(client.isServerSilent).toBe(true);
-  await cycle;
-  expect(client.isServerSilent).toBe(false);
-});
-
 test.each(["GET /api/native/files", "POST /api/native/uploads"])(
   "%s that is never answered ends, and sync goes on",
   async (on) => {

@@ -3,7 +3,6 @@
 // hour: from its start until the last byte of its answer.
 
 import { fail } from "../../core/model/fail";
-import { longestSilence } from "../../core/services/whole-body";
 import { fetchAlong, type HttpsClients } from "../connection/https-client";
 import { isSameRoute, type NetworkRoute } from "../connection/network-route";
 import { syncReply } from "../connection/sync-replies";
@@ -35,8 +34,7 @@ export class SyncRequests {
   readonly #options: HttpsClients & { route: () => NetworkRoute };
   /** Aborted when the cycle has to end. */
   readonly #signal: AbortSignal;
-  /** When something last moved in each, on the clock of `performance`. */
-  readonly #active = new Map<AbortController, number>();
+  readonly #active = new Set<AbortController>();
   #latest: { at: number; route: NetworkRoute } | undefined;
   /** The way to the server that the cycle began with. */
   readonly #route: NetworkRoute;
@@ -51,12 +49,6 @@ export class SyncRequests {
     this.#signal = signal;
     this.#route = this.#routeNow();
     signal.addEventListener("abort", () => this.#end(), { once: true });
-  }
-
-  /** Nothing has moved for a while, neither there nor back. */
-  get isServerSilent(): boolean {
-    const latest = Math.max(...this.#active.values());
-    return this.#active.size > 0 && performance.now() - latest > longestSilence;
   }
 
   /** Asked for many times with each request, while the system takes a while to answer. */
@@ -81,7 +73,7 @@ export class SyncRequests {
   }
 
   #end() {
-    for (const request of this.#active.keys()) request.abort(new Error(stopped));
+    for (const request of this.#active) request.abort(new Error(stopped));
     this.#active.clear();
   }
 
@@ -98,13 +90,11 @@ export class SyncRequests {
 
     const request = new AbortController();
     const { signal } = request;
-    this.#active.set(request, performance.now());
-    // The system may tell only after the answer that a request has left.
-    const move = () => {
-      if (this.#active.has(request)) this.#active.set(request, performance.now());
-    };
+    this.#active.add(request);
+    let moved = performance.now();
+    const move = () => void (moved = performance.now());
     const look = () => {
-      const silence = performance.now() - (this.#active.get(request) ?? Infinity);
+      const silence = performance.now() - moved;
       if (silence > (longestSilences[method] ?? longestWork)) request.abort(new Error(silent));
       this.#endWhenChanged(request, route);
     };

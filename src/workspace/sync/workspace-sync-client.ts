@@ -31,8 +31,6 @@ export class WorkspaceSyncClient implements ConnectedSync {
   readonly root: string;
   readonly memory: SyncMemory;
   readonly knowledge: SyncKnowledge;
-  /** Of the latest cycle. */
-  #requests: SyncRequests | undefined;
 
   constructor(config: SyncConfig, options: SyncOptions) {
     validOrigin(config.origin);
@@ -51,10 +49,6 @@ export class WorkspaceSyncClient implements ConnectedSync {
     return this.memory.folderHead;
   }
 
-  get isServerSilent() {
-    return this.#requests?.isServerSilent === true;
-  }
-
   pendingFolderMove() {
     return pendingFolderMove(this);
   }
@@ -69,9 +63,9 @@ export class WorkspaceSyncClient implements ConnectedSync {
     }
     const end = new AbortController();
     const signals = AbortSignal.any([signal, end.signal]);
-    this.#requests = new SyncRequests(config.token, options, signals);
+    const requests = new SyncRequests(config.token, options, signals);
     try {
-      return await runCycle(new RunningCycle(this, rules, this.#requests));
+      return await runCycle(new RunningCycle(this, rules, requests));
     } finally {
       end.abort(); // what a failed step has left under way ends with it
     }

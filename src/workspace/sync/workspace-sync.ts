@@ -64,8 +64,6 @@ export type CycleResult = { news?: SyncNews[] } & (
 export interface ConnectedSync {
   readonly config: SyncConfig;
   readonly folderState: FolderHead | undefined;
-  /** A cycle waits for the server, and nothing has moved for a while. */
-  readonly isServerSilent?: boolean;
   /** The move in `folderState`, in its canonical form. Nothing when it doesn't fit the rest. */
   pendingFolderMove(): FolderMoveRequest | undefined;
   /**

@@ -23,7 +23,6 @@ class PlayedSync implements ConnectedSync {
   /** Both are those of the latest cycle. */
   rules: readonly SyncRule[] = [];
   signal: AbortSignal | undefined;
-  isServerSilent = false;
   cycles = 0;
   /** Ends the running cycle. */
   end: (result: CycleResult | Error) => void = () => {};
