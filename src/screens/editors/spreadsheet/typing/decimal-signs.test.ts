@@ -36,5 +36,6 @@ test.each([
   "=MAX(A1-10,0)",
   "=ROUND(A1*1.5,2)",
   "=SUM(A1*10,5*B1)",
+  "=SUM(A1*2,B1*3,10)",
   '=IF(A1="*1,5",1,0)',
 ])("%s is meant", (formula) => expect(misreadDecimal(formula, german)).toBe(""));

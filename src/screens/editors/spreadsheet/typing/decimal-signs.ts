@@ -25,4 +25,4 @@ export function misreadDecimal(formula: string, { decimalSign } = localSpelling)
 }
 
 /** Nobody multiplies by 0 or writes 05 for 5, and whoever adds 5 writes A2*2+5. */
-const misread = /(?<=[*/])0,\d+|\b0,0\d+|(?<=\bSUM\([^()]*[*/])\d+,\d+(?=\))/i;
+const misread = /(?<=[*/])0,\d+|\b0,0\d+|(?<=\bSUM\([^(),]*[*/])\d+,\d+(?=\))/i;
