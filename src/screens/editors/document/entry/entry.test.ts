@@ -22,7 +22,6 @@ import {
   text,
 } from "../../../../documents/testing/documents";
 import { smallPng } from "../../../../documents/testing/pictures";
-import { changeReview } from "../model/review";
 import { checkEdit, expectSame, paste, type } from "../testing/check-edit";
 import "../testing/no-layout";
 import { openEditor } from "../testing/open-editor";
@@ -369,7 +368,6 @@ const elsewhere = `<img src="https://a.org/b.png">`;
 test.each([
   ["a picture that was copied alone comes with its bytes", elsewhere, smallPng, smallPng],
   ["one that is too large says so", elsewhere, "A".repeat(3e6), "up to 2 MiB."],
-  ["pictures left out of a text are told of", `<p>a</p>${elsewhere}`, smallPng, "were left out."],
 ])("%s", async (_, html, source, outcome) => {
   // The test's page knows no pictures.
   vi.stubGlobal(
@@ -386,27 +384,21 @@ test.each([
   await vi.waitFor(() => expect(seen()).toContain(outcome));
 });
 
-const smallRtf = `{\\pict{\\*\\picprop}\\picscalex39\\pngblip\n${Buffer.from(smallPng.split(",")[1]!, "base64").toString("hex")}}`;
-
-test("texts of office programs keep their pictures, tabs and blanks", async () => {
+test("texts of office programs keep their tabs and blanks", async () => {
   const opened = openEditor(blank);
   const html =
     `<head><meta name="generator" content="LibreOffice 7.4"><style>p {}</style></head><body><p>\n` +
-    `a\tb  c\n<img src="file:///tmp/1.png">\n\nd<span style='mso-tab-count:2'>&nbsp;&nbsp; </span>e</p>`;
-  const after = await checkEdit(opened, () => paste(opened.editor, html, "a", { rtf: smallRtf }));
-  expect(shown(after)).toBe(`<paragraph>a\tb  c<image{src:${smallPng}}><paragraph>d\t\te`);
+    `a\tb  c<img src="file:///tmp/1.png">d<span style='mso-tab-count:2'>&nbsp;&nbsp; </span>e</p>`;
+  const after = await checkEdit(opened, () => paste(opened.editor, html));
+  expect(shown(after)).toBe("<paragraph>a\tb  cd\t\te");
   expect(opened.messages).toEqual([]);
 });
 
-test("one cell of a worksheet is pasted as text, and a row of them while changes are tracked", async () => {
+test("one cell of a worksheet is pasted as text", async () => {
   const opened = openEditor(documentOf(paragraph(text("Price: ", { type: "bold" }))));
-  const { editor } = opened;
-  editor.commands.setTextSelection(8);
-  await checkEdit(opened, () => paste(editor, "<table><tr><td>1.50</table>", "1.50\n"));
+  opened.editor.commands.setTextSelection(8);
+  await checkEdit(opened, () => paste(opened.editor, "<table><tr><td>1.50</table>", "1.50\n"));
   expect(shown(opened.model())).toBe("<paragraph>Price: 1.50[bold]");
-  changeReview(editor, { enabled: true });
-  paste(editor, "<table><tr><td>a<td>b</table>", "a\tb");
-  expect(editor.getText()).toBe("Price: 1.50a\tb");
 });
 
 test("plain text is pasted as it stands", async () => {

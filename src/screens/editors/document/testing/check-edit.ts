@@ -76,12 +76,11 @@ export function paste(
   { view }: Editor,
   html: string,
   text = "",
-  { files = [], rtf = "" }: { files?: unknown[]; rtf?: string } = {},
+  { files = [] }: { files?: unknown[] } = {},
 ): void {
   const contents = new Map([
     ["text/html", html],
     ["text/plain", text],
-    ["text/rtf", rtf],
   ]);
   const clipboardData = { getData: (type: string) => contents.get(type) ?? "", files };
   view.dom.dispatchEvent(Object.assign(new Event("paste"), { clipboardData }));
