@@ -8,7 +8,7 @@ import { Plugin, type EditorState } from "@tiptap/pm/state";
 /** Blocks from which on it pays. */
 const longText = 1000;
 
-export const isLongText = ({ childCount }: Node) => childCount >= longText;
+const isLongText = ({ childCount }: Node) => childCount >= longText;
 
 export const LongText = Extension.create({
   name: "longText",

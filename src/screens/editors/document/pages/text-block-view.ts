@@ -59,7 +59,7 @@ const textBlockTypes = new Set(["paragraph", "heading"]);
 
 type Attributes = Record<string, string>;
 
-export class TextBlockView implements NodeView {
+class TextBlockView implements NodeView {
   readonly dom: HTMLElement;
   readonly contentDOM: HTMLElement;
   readonly #blocks: TextBlocks;
