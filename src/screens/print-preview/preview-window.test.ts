@@ -2,6 +2,7 @@
 
 import { chmodSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
+import type { Browser } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { documentOf, paragraph } from "../../documents/testing/documents";
@@ -59,7 +60,22 @@ test("a preview zooms, exports, prints and closes", async () => {
 
 test("a preview whose PDF the browser gives up says so", async () => {
   const { preview, at } = await openPreview();
-  const pdf = await untilItWorks(() => preview.context().newCDPSession(preview.frames()[3]!));
-  pdf.send("Page.crash").catch(() => {}); // it can't answer any more
+  const browser = preview.context().browser()!;
+  await untilItWorks(() => preview.context().newCDPSession(preview.frames()[3]!)); // it is shown
+  const pdf = await untilItWorks(() => pdfProcess(browser));
+  // Only the connection: the driver can fail when a part of a page goes, even after the test.
+  await browser.close();
+  process.kill(pdf, "SIGKILL");
   await untilItWorks(() => expect(readFileSync(at("dialogs"), "utf8")).toContain("given up"));
 });
+
+/** Of the browser, in which it draws a PDF. */
+async function pdfProcess(browser: Browser): Promise<number> {
+  const session = await browser.newBrowserCDPSession();
+  const { processInfo } = await session.send("SystemInfo.getProcessInfo");
+  const isForPdf = ({ id }: { id: number }) =>
+    readFileSync(`/proc/${id}/cmdline`, "utf8").includes("--pdf-renderer");
+  const found = processInfo.find(isForPdf);
+  if (!found) throw new Error("No PDF is shown yet.");
+  return found.id;
+}
