@@ -149,10 +149,7 @@ const before = readOfficeArchive(theirs);
 const changed = [...readOfficeArchive(source.archive)]
   .filter(([name, bytes]) => Buffer.compare(before.get(name)!, bytes) !== 0)
   .map(([name]) => name);
-check("a changed word changes only the body, and takes the old picture of the page away", changed, [
-  "_rels/.rels",
-  "word/document.xml",
-]);
+check("a changed word changes only the body", changed, ["word/document.xml"]);
 
 for (const words of ["one", "two", "three"])
   await save({
