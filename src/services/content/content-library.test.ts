@@ -1,4 +1,4 @@
-import fs, {
+import {
   linkSync,
   mkdirSync,
   readdirSync,
@@ -9,7 +9,6 @@ import fs, {
   utimesSync,
   writeFileSync,
 } from "node:fs";
-import { syncBuiltinESMExports } from "node:module";
 import path from "node:path";
 import sharp from "sharp";
 import { expect, test } from "vitest";
@@ -161,27 +160,6 @@ test("imported photos are named after their content, and replace nothing", async
   await expect(library.importPhotos([files[0]!, damaged])).rejects.toThrow("complete supported");
   await expect(library.importPhotos(Array(101).fill(files[0]))).rejects.toThrow("up to 100 photos");
   expect(readdirSync(folder)).toHaveLength(3);
-});
-
-test("either all photos are imported or, on a full disk, none", async () => {
-  const { library, workspace, folder } = contentLibrary();
-  const files = ["a.jpg", "b.jpg"].map((name) => path.join(workspace, name));
-  for (const file of files) writeFileSync(file, phonePhoto);
-  const { statfsSync } = fs;
-  const freeBytes = (bavail: number) => {
-    Object.assign(fs, { statfsSync: () => ({ blocks: 1e9, bavail, bsize: 1 }) });
-    syncBuiltinESMExports();
-  };
-  try {
-    freeBytes(2 * phonePhoto.length - 1);
-    await expect(library.importPhotos(files)).rejects.toThrow("The disk has no room");
-    expect(readdirSync(folder)).toEqual([]);
-    freeBytes(2 * phonePhoto.length);
-    expect((await library.importPhotos(files)).rows).toHaveLength(2);
-  } finally {
-    Object.assign(fs, { statfsSync });
-    syncBuiltinESMExports();
-  }
 });
 
 test("server photos are fetched once, and gone with their account", async () => {

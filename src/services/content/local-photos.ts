@@ -4,7 +4,6 @@
 import { readdir } from "node:fs/promises";
 import path from "node:path";
 import { setImmediate as othersTurn } from "node:timers/promises";
-import { assertRoom } from "../../core/files/assert-room";
 import { entryAt } from "../../core/files/entry-at";
 import { explained } from "../../core/files/explained";
 import { makeFolder } from "../../core/files/make-folder";
@@ -110,7 +109,6 @@ export async function importPhotos(
     const extension = mime === "image/png" ? "png" : "jpg";
     copies.push({ name: `${safeDownloadName(path.parse(file).name)}.${extension}`, bytes });
   }
-  assertRoom(folder, total.bytes); // what was copied before a failure would be copied twice
   try {
     for (const { name, bytes } of copies) await createNumberedCopy(folder, name, bytes);
   } catch (error) {
