@@ -19,7 +19,7 @@ const mostEntries = 200_000;
 const mostFolders = 10_000;
 
 /**
- * A folder with the action "Keep on this computer and the server" is synced. One that only
+ * A folder with the action "Sync both ways" is synced. One that only
  * lies above such folders is there on both sides, but neither moved nor removed.
  */
 export function folderRole(cycle: RunningCycle, relative: string): "sync" | "ancestor" | undefined {
