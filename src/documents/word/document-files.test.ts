@@ -126,19 +126,19 @@ test.each([
     "a changed contract with comments",
     `<w:p><w:pPr><w:rPr><w:ins ${by}/></w:rPr></w:pPr><w:ins ${by}><w:r><w:t>44</w:t></w:r></w:ins></w:p>`,
     "Ada",
-    "This Word file stays read-only to preserve complex tracked revisions. Added and deleted words are marked, and not accepted yet. Its comments and changes to formatting and paragraph breaks aren’t shown here: open it in Word or another word processor to see them.",
+    "This Word file stays read-only to preserve complex tracked revisions. Added and deleted words are marked, and not accepted yet.",
   ],
   [
     "a draft with a hidden remark",
     `<w:p><w:r><w:t>44</w:t></w:r><w:r><w:rPr><w:vanish/></w:rPr><w:t> or 40</w:t></w:r></w:p>`,
     "Ada",
-    "This Word file stays read-only to preserve text formatting: vanish. What the original hides, such as notes to its authors, is shown here as well. Its comments aren’t shown here: open it in Word or another word processor to see them.",
+    "This Word file stays read-only to preserve text formatting: vanish. What the original hides, such as notes to its authors, is shown here as well.",
   ],
   [
     "a comment without a proper author",
     `<w:p><w:commentRangeStart w:id="0"/><w:r><w:t>44</w:t></w:r><w:commentRangeEnd w:id="0"/><w:r><w:commentReference w:id="0"/></w:r></w:p>`,
     " ",
-    "This Word file stays read-only, because the editor can’t hold all of it. Invalid document comment. Its comments aren’t shown here: open it in Word or another word processor to see them.",
+    "This Word file stays read-only, because the editor can’t hold all of it. Invalid document comment.",
   ],
 ])("%s says how its text differs from the original", async (_, body, author, expected) => {
   const files = wordFiles(body, { "word/comments.xml": comments(author) });

@@ -4,7 +4,6 @@
 
 import type { ModelReadResult } from "../../core/model/document-model";
 import { cutText } from "../../core/model/text/cut-text";
-import { enumerated } from "../../core/model/text/enumerated";
 import { assertWithinLimits } from "../../core/office/limits";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { documentPart } from "../../core/office/office-kinds";
@@ -17,8 +16,7 @@ import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { documentLayout } from "../model/layout";
 import type { ParagraphNode, RichDocument, TextNode } from "../model/rich-document";
 import { validateRichDocument } from "../model/validate";
-import { bareText } from "./bare/bare-text";
-import { leftOut } from "./bare/left-out";
+import { bareText } from "./bare-text";
 import { importWordDocument } from "./import/import-document";
 import { rememberImport } from "./known-imports";
 
@@ -26,7 +24,6 @@ export type DocumentReadResult = ModelReadResult<RichDocument>;
 type Unsupported = {
   features: string[]; // what a save would lose
   failure?: string; // or the sentence of a rule that the document breaks here
-  hasComments: boolean;
 };
 
 const hiddenText = "text formatting: vanish"; // of words, or of the end of a paragraph
@@ -94,12 +91,11 @@ function withChangesShown(model: RichDocument): RichDocument {
 
 function importedModel(files: OfficeFiles, archive?: Uint8Array): DocumentReadResult | Unsupported {
   const { model, issues: features } = importWordDocument(files);
-  const hasComments = (model.review?.comments ?? []).length > 0;
-  if (features.length > 0) return { features, hasComments };
+  if (features.length > 0) return { features };
   try {
     validateRichDocument(model);
   } catch (error) {
-    return { features, failure: (error as Error).message, hasComments };
+    return { features, failure: (error as Error).message };
   }
   if (archive) rememberImport(archive, model, files);
   return { model, editable: true, preserveArchive: true, originalPreserved: true };
@@ -108,7 +104,7 @@ function importedModel(files: OfficeFiles, archive?: Uint8Array): DocumentReadRe
 /** With sentences on what the file holds besides agreed text. */
 function plainText(
   files: OfficeFiles,
-  { features, hasComments }: Unsupported,
+  { features }: Unsupported,
 ): { model: RichDocument; notices: string[] } {
   const { root } = parseLargeXml(files.get(documentPart), "Word document XML");
   if (!isElement(root, NS.word, "document")) throw new Error("Invalid Word document XML.");
@@ -127,11 +123,6 @@ function plainText(
     notices.push("Added and deleted words are marked, and not accepted yet.");
   if (features.includes(hiddenText))
     notices.push("What the original hides, such as notes to its authors, is shown here as well.");
-  const missing = leftOut(files, root, hasComments);
-  if (missing.length > 0)
-    notices.push(
-      `Its ${enumerated(missing)} aren’t shown here: open it in Word or another word processor to see them.`,
-    );
   if (lettersIn(first) > mostLetters)
     notices.push(`Only its first ${mostLetters.toLocaleString("en-US")} letters are shown here.`);
   else if (texts.length > mostParagraphs)

@@ -1,23 +1,19 @@
 // The bare text of a Word file, for files that can only be read here. Nobody may take a tracked
 // change for agreed text, so the words that one adds or deletes carry its mark.
 
-import { NS } from "../../../core/office/office-xml";
+import { NS } from "../../core/office/office-xml";
 import {
   attribute,
   child,
-  childrenNamed,
   elements,
   isElement,
   type XmlElement,
-} from "../../../core/office/xml/xml-tree";
-import type { TextNode, TrackedChangeMark } from "../../model/rich-document";
-import { readDate } from "../../review/dates";
-import { isAuthor } from "../../review/review-text";
-import { childValue, enabled, shownText, wordValue } from "../import/word-values";
-import { compatibility } from "../namespaces";
-
-/** The namespace of drawings of older programs, which may hold words. */
-export const drawnText = "urn:schemas-microsoft-com:vml";
+} from "../../core/office/xml/xml-tree";
+import type { TextNode, TrackedChangeMark } from "../model/rich-document";
+import { readDate } from "../review/dates";
+import { isAuthor } from "../review/review-text";
+import { shownText } from "./import/word-values";
+import { compatibility } from "./namespaces";
 
 /** One for each paragraph at any depth, in document order. Empty ones have no text. */
 export function bareText(root: XmlElement): TextNode[][] {
@@ -25,11 +21,7 @@ export function bareText(root: XmlElement): TextNode[][] {
   let changes = 0;
 
   function read(element: XmlElement, change?: TrackedChangeMark, paragraph?: TextNode[]): void {
-    for (const part of linePieces(element)) {
-      if (typeof part === "string") {
-        if (paragraph) addText(paragraph, part, change);
-        continue;
-      }
+    for (const part of shownElements(element)) {
       const around = innerChange(part, change);
       if (isElement(part, NS.word, "p")) {
         const inner: TextNode[] = [];
@@ -66,23 +58,10 @@ function addText(paragraph: TextNode[], text: string, change: TrackedChangeMark 
   else paragraph.push({ type: "text", text, ...(change && { marks: [change] }) });
 }
 
-/** What stands in an element, with the signs that show how its parts belong together. */
-function linePieces(element: XmlElement): (string | XmlElement)[] {
-  if (!isElement(element, NS.word, "ruby")) return shownElements(element);
-  const part = (name: string) => child(element, NS.word, name) ?? "";
-  return [part("rubyBase"), " (", part("rt"), ")"]; // how the word before it is spoken
-}
-
 /** Without the tabs and line breaks, words would run together. */
 function pieceText(part: XmlElement): string {
-  const { namespace, local } = part;
-  if (namespace === drawnText) return local === "textpath" ? attribute(part, "", "string") : "";
-  if (namespace !== NS.word) return "";
-  switch (local) {
-    case "checkBox":
-      return isTicked(part) ? "☒" : "☐";
-    case "ddList":
-      return chosenEntry(part);
+  if (part.namespace !== NS.word) return "";
+  switch (part.local) {
     case "t":
     case "delText":
       return shownText(part);
@@ -107,29 +86,14 @@ function shownElements(element: XmlElement): XmlElement[] {
   );
 }
 
-// ── Forms of older programs, whose fields hold no text ────────────────────────
-
-function isTicked(box: XmlElement): boolean {
-  return enabled(child(box, NS.word, "checked") ?? child(box, NS.word, "default"));
-}
-
-function chosenEntry(list: XmlElement): string {
-  const chosen = childValue(list, "result") || childValue(list, "default");
-  return wordValue(childrenNamed(list, NS.word, "listEntry")[Number(chosen)]);
-}
-
-// ── Tracked changes ──────────────────────────────────────────────────────────
-
 /** What is moved is deleted at one place and added at another. */
 const deletions = new Set(["del", "moveFrom", "cellDel"]);
 const aroundText = ["ins", "del", "moveFrom", "moveTo"];
 
-export const changesText = ({ local }: XmlElement) => aroundText.includes(local);
-
 /** What adds or deletes all text in an element: rows and cells say it in their properties. */
 function changeOf(part: XmlElement): XmlElement | undefined {
   if (part.namespace !== NS.word) return undefined;
-  if (changesText(part)) return part;
+  if (aroundText.includes(part.local)) return part;
   if (part.local === "tr") return firstOf(child(part, NS.word, "trPr"), ["ins", "del"]);
   if (part.local === "tc") return firstOf(child(part, NS.word, "tcPr"), ["cellIns", "cellDel"]);
   return undefined;

@@ -1,8 +1,7 @@
 import { expect, test } from "vitest";
-import { parseOfficeXml } from "../../../core/office/office-xml";
+import { parseOfficeXml } from "../../core/office/office-xml";
 import { bareText } from "./bare-text";
-import { leftOut } from "./left-out";
-import { p, r, w, wordPackage } from "../import/testing/read-word";
+import { p, r, w, wordPackage } from "./import/testing/read-word";
 
 const rootOf = (body: string) => parseOfficeXml(wordPackage(body).get("word/document.xml")).root;
 
@@ -44,40 +43,6 @@ test.each([
   ],
 ])("nobody takes %s for agreed text", (_, body, expected) => {
   expect(texts(body).join("|")).toBe(expected);
-});
-
-const field = (data: string) =>
-  `<w:r><w:fldChar w:fldCharType="begin"><w:ffData>${data}</w:ffData></w:fldChar></w:r>`;
-
-test.each([
-  ["a ticked field", p(field(`<w:checkBox>${w("checked")}</w:checkBox>`) + r(" yes")), "☒ yes"],
-  [
-    "a choice",
-    p(
-      field(
-        `<w:ddList>${w("result", 1)}${w("listEntry", "no")}${w("listEntry", "yes")}</w:ddList>`,
-      ),
-    ),
-    "yes",
-  ],
-])("%s is among the words", (_, body, expected) => {
-  expect(texts(body).join("|")).toBe(expected);
-});
-
-const math = "http://schemas.openxmlformats.org/officeDocument/2006/math";
-const listed = `<w:numPr>${w("ilvl", 0)}${w("numId", 1)}</w:numPr>`;
-const otherChanges = "changes to formatting and paragraph breaks";
-
-test.each([
-  ["a new paragraph", p(r("a"), `<w:rPr>${change("ins")}</w:rPr>`), [otherChanges]],
-  ["another look", p(`<w:r><w:rPr>${change("rPrChange")}</w:rPr></w:r>`), [otherChanges]],
-  ["a sign", p(`<w:r><w:sym w:font="Webdings" w:char="F021"/></w:r>`), ["special symbols"]],
-  ["a formula", p(`<m:oMath xmlns:m="${math}"><m:r><m:t>5</m:t></m:r></m:oMath>`), ["formulas"]],
-  ["a clause", p(r("a"), listed), ["list labels"]],
-  ["a whole file", `<w:altChunk/>${p(r("a"))}`, ["inserted files"]],
-  ["words alone", p(change("ins", r("a"))), []],
-])("what isn't shown of %s is named", (_, body, expected) => {
-  expect(leftOut(wordPackage(body), rootOf(body))).toEqual(expected);
 });
 
 test("words stay apart, and a text box is read once", () => {
