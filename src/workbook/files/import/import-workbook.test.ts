@@ -208,7 +208,7 @@ test.each<[string, SmallPackage]>([
   const { editable, reason } = open(content);
   expect([editable, reason]).toEqual([
     false,
-    `This workbook stays read-only, because the editor can’t hold all of it. ${sentence}`,
+    `This workbook stays read-only, because it could not be saved here. ${sentence}`,
   ]);
 });
 

@@ -89,7 +89,7 @@ export function* importSteps(
   if (refusal)
     return readOnly(
       model,
-      `This workbook stays read-only, because the editor can’t hold all of it. ${refusal}`,
+      `This workbook stays read-only, because it could not be saved here. ${refusal}`,
     );
   const areOld = context.hasOldResults || isUncalculated(model);
   return {
