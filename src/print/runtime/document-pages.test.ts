@@ -79,6 +79,25 @@ function longRows(rowspan: number, heading?: CellNode): BlockNode[] {
   }).flat();
 }
 
+/** Cells that go on into the next column, where the row below could begin beside them. */
+function longMergedCells(): BlockNode[] {
+  const noted = (i: number, note: number): CellNode => ({
+    type: "tableCell",
+    content: [numbered(i, { words: 100, note })],
+  });
+  return several(4, (i): BlockNode[] => {
+    const content = [numbered(3 * i, { words: 500 + 30 * i })];
+    const rows = [
+      row({ type: "tableCell", attrs: { rowspan: 2 }, content }, noted(3 * i + 1, 60)),
+      row(noted(3 * i + 2, 20)),
+    ];
+    return [
+      { type: "table", attrs: { wordTableGrid: [3_000, 3_000] }, content: rows },
+      { type: "pageBreak" },
+    ];
+  }).flat();
+}
+
 /** Two lines that are as high as a page, but for the borders of their cell. */
 function fullPage(i: number): BlockNode[] {
   const attrs = { lineRule: "exact", lineSpacing: 323.4 + i / 20, spaceAfter: 0 } as const;
@@ -174,6 +193,10 @@ test.each<[string, RichDocument]>([
   [
     "long rows beside merged cells in two columns",
     { ...documentOf(...longRows(2)), layout: { columns: 2 } },
+  ],
+  [
+    "long merged cells in two columns",
+    { ...documentOf(...longMergedCells()), layout: { columns: 2 } },
   ],
   [
     "long rows below a heading",

@@ -17,8 +17,8 @@ export type Foot = {
  * Pages without notes and such tables are left to the browser.
  *
  * It ends because each page takes something: of the text, which `moveTo` insists on, or a line of
- * the notes that are left behind the text. A page is filled anew only after everything is shown or
- * a table has lost its heading, which happens once.
+ * the notes that are left behind the text. A page is filled anew only after something that comes to
+ * an end: all blocks are shown, one may break, a table has lost its heading or was cut.
  */
 export function makePages(paper: MeasuredPaper, notes: readonly Footnote[]): Foot[] {
   let tables = tablesToCut(paper); // that reach over the end of a page, or may do so
@@ -67,10 +67,7 @@ export function makePages(paper: MeasuredPaper, notes: readonly Footnote[]): Foo
     let fitted = fitNotes(area, carried, notesAbove);
     let end = window.end();
     if (!end && window.showMore()) return fillPage(); // the page may hold more
-    if (window.isTooLow(end) && window.allowBreak()) {
-      fitted = fitNotes(area, carried, notesAbove);
-      end = window.end();
-    }
+    if (window.isTooLow(end) && window.allowBreak()) return fillPage();
     const hasRoom = !window.isTooLow(end);
     if (!hasRoom) {
       // What comes next needs more of the page than notes leave: they go to the next one.
@@ -78,12 +75,8 @@ export function makePages(paper: MeasuredPaper, notes: readonly Footnote[]): Foo
       end = window.end();
       if (window.isTooLow(end) && window.endHeading()) return fillPage();
     }
-    if (window.endColumns(tables)) {
-      // The page keeps its height: with another one, its columns would end elsewhere.
-      fitted.notes = notesAbove(fitted.height);
-      end = window.end();
-      if (!end && window.showMore()) return fillPage();
-    }
+    // Cut tables may draw other numbers onto the page, or drive some away.
+    if (window.endColumns(tables)) return fillPage();
     const foot = hasRoom ? [...carried, ...fitted.notes] : [];
     carried = hasRoom ? cutNotes(area, foot, fitted.height) : [...carried, ...fitted.notes];
     waiting = waiting.filter((note) => !fitted.notes.includes(note));

@@ -65,6 +65,8 @@ export class PageWindow {
     if (!next || [first!, next].some((part) => this.#paper.pageOf(part) !== page)) return false;
     const place = firstBeyond([table], ({ left }) => left >= first!.right - 1);
     if (!place?.cells?.some(isMerged) || isStartOf(table, place)) return false;
+    const isOnNextPage = this.#paper.pageOf(place.block.getClientRects()[0]!) > page;
+    if (isOnNextPage) return false; // it stays there
     breakColumn(place);
     return true;
   }
