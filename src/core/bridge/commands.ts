@@ -174,13 +174,16 @@ export type OrganizerCommands = {
       value: Partial<OrganizerItem>;
       shown?: OrganizerItem;
       remove?: boolean;
-      /** Of the form. */
+      /** Under which its form was opened; else the current one. */
       account?: string | undefined;
     },
     OrganizerItem
   >;
   /** What is being written outlives the application. With nothing, it was saved or given up. */
-  organizerKeepForm: Command<{ kind: OrganizerKind; form: FormInWork | null }, void>;
+  organizerKeepForm: Command<
+    { kind: OrganizerKind; account: string; form: FormInWork | null },
+    void
+  >;
   organizerKeptForm: Command<{ kind: OrganizerKind }, FormInWork | null>;
   organizerSync: Command<Nothing, OrganizerSync>;
   organizerResolve: Command<{ operationId: string; choice: ConflictChoice }, true>;

@@ -12,12 +12,13 @@ import { fake, testZezavav } from "../testing/test-zezavav";
 
 const file = (id: string): StagedAttachment => ({ id, name: `${id}.txt`, size: 1, data: "YQ==" });
 
+const context = { key: "ada", generation: 1 };
+
 function accountWith(drafts: { id: string; attachments: StagedAttachment[] }[]): OrganizerAccount {
-  return fake({ cache: { mail: { drafts } } });
+  return fake({ context, cache: { mail: { drafts } } });
 }
 
 function mail(organizer: Partial<OrganizerStore> = {}) {
-  const context = { key: "ada", generation: 1 };
   const staged = new Map([["new", file("new")]]);
   const attachments = fake<AttachmentStaging>({
     bind: vi.fn(),
@@ -34,7 +35,6 @@ function mail(organizer: Partial<OrganizerStore> = {}) {
       organizer: fake({
         context: () => context,
         requireContext: () => {},
-        unlock: async () => {},
         account: async () => account,
         draft,
         ...organizer,
@@ -63,23 +63,6 @@ test.each([
   const { draft, run } = mail();
   await expect(run("mailDraft", { value: { attachments } })).rejects.toThrow(sentence);
   expect(draft).not.toHaveBeenCalled();
-});
-
-test("what was begun under another pairing is saved nowhere else", async () => {
-  const requireContext = ({ key }: { key: string }) => {
-    if (key !== "ada") throw new Error("The connected account changed.");
-  };
-  const { draft, run } = mail({ requireContext });
-  const item = { id: "", name: "Cem" };
-  const form = { kind: "contacts", shown: item, item, times: {}, place: 0 } as const;
-  const [kind, account] = ["contacts", "ben"] as const;
-  await expect(run("mailDraft", { value: { account } })).rejects.toThrow("changed");
-  await expect(run("organizerSave", { kind, value: item, account })).rejects.toThrow("changed");
-  const keeping = run("organizerKeepForm", { kind, form: { ...form, account } });
-  await expect(keeping).rejects.toThrow("changed");
-  expect(draft).not.toHaveBeenCalled();
-  await run("mailDraft", { value: { account: "ada" } });
-  expect(draft).toHaveBeenCalled();
 });
 
 test("a fifth draft waits for one of the four before it", async () => {

@@ -8,7 +8,7 @@ import { readRegularFile } from "../files/read-regular-file";
 import type { MailDraftEdit, MailDraftView } from "../model/mail";
 import { isMailId } from "../model/mail-id";
 import { safeName } from "../model/text/safe-name";
-import type { OrganizerStore, StagedAttachment } from "../services/organizer";
+import type { StagedAttachment } from "../services/organizer";
 import { wholeBody } from "../services/whole-body";
 import type { LibraryRequest } from "../services/workspace";
 import { chooseFiles, examineFile } from "./chosen-files";
@@ -26,14 +26,10 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
     services.organizer.previewCalendarDelete(options),
   calendarDeleteConfirm: ({ services }, { token }) =>
     services.organizer.confirmCalendarDelete(token),
-  organizerSave({ services }, { kind, value, shown, remove, account }) {
-    requireAccount(services.organizer, account);
-    return services.organizer.save(kind, value, { remove: remove === true, shown });
-  },
-  organizerKeepForm({ services }, { kind, form }) {
-    requireAccount(services.organizer, form?.account);
-    return services.organizer.keepForm(kind, form);
-  },
+  organizerSave: ({ services }, { kind, value, shown, remove, account }) =>
+    services.organizer.save(kind, value, { remove: remove === true, shown, account }),
+  organizerKeepForm: ({ services }, { kind, account, form }) =>
+    services.organizer.keepForm(kind, account, form),
   organizerKeptForm: ({ services }, { kind }) => services.organizer.keptForm(kind),
   organizerSync: ({ services }) => services.organizer.sync(),
   organizerResolve: ({ services }, { operationId, choice }) =>
@@ -113,12 +109,6 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
   },
 };
 
-/** What was begun under a pairing goes nowhere else. */
-function requireAccount(organizer: OrganizerStore, account: string | undefined): void {
-  const context = organizer.context();
-  organizer.requireContext({ ...context, key: account ?? context.key });
-}
-
 async function askWorkSettings(zezavav: Zezavav, options: LibraryRequest) {
   const account = await zezavav.services.organizer.account();
   return (await account.json("/mail/work-settings", options)) as Record<string, unknown>;
@@ -142,19 +132,20 @@ async function saveDraft(
   queue: boolean,
 ): Promise<MailDraftView> {
   const { attachments, organizer } = zezavav.services;
-  if (queue) await organizer.unlock();
-  requireAccount(organizer, value?.account);
   const context = organizer.context();
   const staged = ids.map((id) => attachments.get(id, context));
-  const account = await organizer.account({ context });
-  const { drafts } = account.cache.mail;
+  const { cache, context: own } = await organizer.account(value.account);
+  const { drafts } = cache.mail;
   const saved = drafts.find((draft) => draft.id === value.id)?.attachments;
   const files = ids.map((id, index): StagedAttachment => {
     const file = staged[index] ?? saved?.find((attachment) => attachment.id === id);
     if (!file) throw new Error("Choose the missing attachment again.");
     return file;
   });
-  const draft = await organizer.draft({ ...value, attachments: files }, { queue, context });
+  const draft = await organizer.draft(
+    { ...value, account: own.key, attachments: files },
+    { queue },
+  );
   for (const id of ids) attachments.delete(id, context);
   return draft;
 }

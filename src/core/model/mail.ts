@@ -50,7 +50,7 @@ export type MailDraftView = {
 /** A draft as the composer sends it. Attachments are named by their id. */
 export type MailDraftEdit = Partial<Omit<MailDraftView, "attachments" | "queued" | "error">> & {
   attachments?: { id: string }[];
-  /** The pairing under which it was begun: no other account gets it. */
+  /** The key of the account under which it was begun; else it is the current one's. */
   account?: string | undefined;
 };
 
@@ -74,11 +74,9 @@ export type MailView = {
   /** The newest first. */
   outbox: readonly OutboxEntry[];
   status: string;
-  /** A name of the pairing; nothing for what belongs to this computer alone. */
-  account?: string | undefined;
+  /** Its key. */
+  account: string;
   local: boolean;
-  /** There is an account, but the credential store that knows it has to be unlocked first. */
-  isLocked?: boolean | undefined;
 };
 
 /** A letter on its way, as the server tells it. */

@@ -31,8 +31,8 @@ export type FormInWork = {
   times: { start_time?: string; end_time?: string; due_date?: string };
   /** Which of its fields has the keyboard. */
   place: number;
-  /** The pairing under which it was begun: no other account gets it. */
-  account?: string | undefined;
+  /** The key of the account under which it was begun. It stays there. */
+  account: string;
 };
 
 /** A change of the user's to an item that another device has changed, too. He has to choose. */
@@ -58,12 +58,10 @@ export type OrganizerView = {
   /** The last answer of the server in milliseconds since 1970. */
   updated: number | null;
   status: string;
-  /** A name of the pairing; nothing for what belongs to this computer alone. */
-  account?: string | undefined;
+  /** Its key. */
+  account: string;
   /** There is no account: everything stays on this computer. */
   local: boolean;
-  /** There is one, but the credential store that knows it has to be unlocked first. */
-  isLocked?: boolean | undefined;
 };
 
 export type CalendarDeleteOptions =

@@ -32,8 +32,9 @@ export type UnsentWork = {
   takeOver(): Promise<void>;
 };
 
-/** Once another account is connected, it gives and asks for nothing any more. */
+/** Its server answers only while it is the current one. */
 export interface OrganizerAccount {
+  readonly context: AccountContext;
   readonly cache: {
     readonly mail: {
       /** With the bytes of their attachments. */
@@ -48,13 +49,11 @@ export interface OrganizerAccount {
 }
 
 export interface OrganizerStore {
-  /** Asks the user to unlock the credential store, where his account waits behind it. */
-  unlock(): Promise<void>;
   context(): AccountContext;
   /** Throws unless the context is the current one. */
   requireContext(context: AccountContext): void;
-  /** The current account. Where a context is given, it must be that one's. */
-  account(options?: { context?: AccountContext }): Promise<OrganizerAccount>;
+  /** The account of this key, connected or not, or else the current one. */
+  account(key?: string): Promise<OrganizerAccount>;
   view(kind: OrganizerKind): Promise<OrganizerView>;
   previewCalendarDelete(options: CalendarDeleteOptions): Promise<CalendarDeletePreview>;
   confirmCalendarDelete(token: string): Promise<number>;
@@ -62,10 +61,15 @@ export interface OrganizerStore {
   save(
     kind: OrganizerKind,
     value: Partial<OrganizerItem>,
-    options: { remove: boolean; shown?: OrganizerItem | undefined },
+    options: {
+      remove: boolean;
+      shown?: OrganizerItem | undefined;
+      /** Under which it was begun; else the current one. */
+      account?: string | undefined;
+    },
   ): Promise<OrganizerItem>;
   /** For the next start, should the application end before the form is saved. */
-  keepForm(kind: OrganizerKind, form: FormInWork | null): Promise<void>;
+  keepForm(kind: OrganizerKind, account: string, form: FormInWork | null): Promise<void>;
   keptForm(kind: OrganizerKind): Promise<FormInWork | null>;
   sync(): Promise<OrganizerSync>;
   /** What waits here of earlier pairings with the same server. */
@@ -79,7 +83,7 @@ export interface OrganizerStore {
   moveMail(id: string, folder: "inbox" | "spam"): Promise<void>;
   draft(
     value: Omit<MailDraftEdit, "attachments"> & { attachments: StagedAttachment[] },
-    options: { queue: boolean; context: AccountContext },
+    options: { queue: boolean },
   ): Promise<MailDraftView>;
   close(): Promise<void>;
 }

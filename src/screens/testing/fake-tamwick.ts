@@ -223,6 +223,7 @@ const emptyMail: MailView = {
   drafts: [],
   outbox: [],
   status: "",
+  account: "local",
   local: true,
 };
 

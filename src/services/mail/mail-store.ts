@@ -13,7 +13,6 @@ import type { MailDraftView, MailMessage, MailView, OutboxEntry } from "../../co
 import { isMailId } from "../../core/model/mail-id";
 import { sameValue } from "../../core/model/same-value";
 import { rowsWithId } from "../../core/model/server-rows";
-import type { AccountContext } from "../../core/services/organizer";
 import type { LibraryRequest } from "../../core/services/workspace";
 import { syncRoute } from "../../workspace/connection/network-route";
 import type { Account } from "../organizer/account";
@@ -47,7 +46,7 @@ export class MailStore {
 
   async mailView(folder = "inbox"): Promise<MailView> {
     validateMailFolder(folder);
-    return this.#view(folder, await this.#store.account({ patiently: true }));
+    return this.#view(folder, await this.#store.account());
   }
 
   #view(folder: string, account: Account): MailView {
@@ -62,9 +61,8 @@ export class MailStore {
       drafts: mail.drafts.map(draftView),
       outbox: mail.outbox,
       status,
-      account: isLocal ? undefined : context.key,
+      account: context.key,
       local: isLocal,
-      isLocked: this.#store.isLocked,
     };
   }
 
@@ -74,13 +72,12 @@ export class MailStore {
     { automatic = false, more = false }: Check = {},
   ): Promise<MailView> {
     validateMailFolder(folder);
-    const context = this.#store.context();
-    const name = JSON.stringify([context, folder, automatic, more]);
+    const account = await this.#store.account();
+    const name = JSON.stringify([account.context, folder, automatic, more]);
     const waiting = this.#checks.get(name);
     if (waiting) return waiting;
     const check = this.#lastCheck
-      .then(() => this.#store.account({ context, patiently: automatic }))
-      .then((account) => this.#refreshMailPage(folder, { automatic, more }, account))
+      .then(() => this.#refreshMailPage(folder, { automatic, more }, account))
       .finally(() => this.#checks.delete(name));
     this.#checks.set(name, check);
     this.#lastCheck = check.catch(() => {});
@@ -93,8 +90,7 @@ export class MailStore {
     account: Account,
   ): Promise<MailView> {
     const { settings, interfaces } = this.#connection;
-    const mustWait =
-      automatic && (this.#store.refusal || !syncRoute(settings, interfaces()).allowed);
+    const mustWait = automatic && !syncRoute(settings, interfaces()).allowed;
     if (!account.isLocal && !mustWait) {
       const ask = (route: string) => account.json(route, {}, { respectNetworkPolicy: automatic });
       if (!more) {
@@ -173,7 +169,7 @@ export class MailStore {
         fail(502, "Invalid cached message response.");
       return items;
     } catch (error) {
-      account.assertOpen();
+      account.assertConnected();
       this.#bodies.failed(ids, error);
       return [];
     }
@@ -193,7 +189,6 @@ export class MailStore {
         mail.messages = new Map(mail.messages).set(id, message);
       });
     } catch (error) {
-      account.assertOpen();
       console.error(error);
     }
     return message;
@@ -219,14 +214,12 @@ export class MailStore {
     });
   }
 
-  async draft(
-    value: EditedDraft,
-    { queue = false, context }: { queue?: boolean; context?: AccountContext } = {},
-  ): Promise<MailDraftView> {
-    const account = await this.#store.account({ context });
+  /** A letter stays with the account under which it was begun, and leaves only from there. */
+  async draft(value: EditedDraft, { queue = false } = {}): Promise<MailDraftView> {
+    const account = await this.#store.account(value.account);
+    if (queue) account.assertConnected();
     const { isLocal } = account;
     const draft = await account.mutate((cache) => storeDraft(cache, value, { queue, isLocal }));
-    if (queue) await this.#store.forgetLocalDraft(draft.id).catch(console.error); // it leaves anyway
     return draftView(draft);
   }
 

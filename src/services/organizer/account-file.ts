@@ -10,12 +10,15 @@ import { syncFolder } from "../../core/files/sync-folder";
 import { cacheOf } from "./cache-text";
 import { fittingText } from "./make-room";
 import { emptyCache, type CacheEdit, type OrganizerCache } from "./organizer-cache";
-import type { Vault } from "./patient-vault";
 
 const largestFile = 32 * 1024 * 1024; // bytes
 
-/** Throws once nothing more may be written. */
-type Guard = () => void;
+/** What the user's credential store seals. */
+export type Vault = {
+  /** A text, or its bytes. */
+  seal(text: string | Uint8Array): Promise<Uint8Array>;
+  unseal(bytes: Uint8Array): Promise<string>;
+};
 
 const inTheClear: Vault = {
   seal: async (text) => Buffer.from(text),
@@ -25,6 +28,8 @@ const inTheClear: Vault = {
 export class AccountFile {
   /** Shown with everything of the account: what its last sync came to. */
   status = "";
+  /** The address of the account's server, once that was connected. It is kept with every change. */
+  server: string | undefined;
 
   readonly path: string;
   readonly #vault: Vault;
@@ -46,13 +51,13 @@ export class AccountFile {
   }
 
   /** Whether no other file has taken the place of the one last read or written. */
-  get isUntouched(): boolean {
+  get #isUntouched(): boolean {
     const found = entryAt(this.path);
     return !found || (this.#stamp !== undefined && isSameFile(found, this.#stamp));
   }
 
   async read(): Promise<void> {
-    if (this.isUntouched) return;
+    if (this.#isUntouched) return;
     this.#reading ??= this.#read().finally(() => (this.#reading = undefined));
     return this.#reading;
   }
@@ -66,39 +71,36 @@ export class AccountFile {
     this.#stamp = stamp;
   }
 
-  change<Result>(action: (cache: CacheEdit) => Result, guard: Guard = () => {}): Promise<Result> {
-    const done = this.#lastChange.then(() => this.#change(action, guard));
+  change<Result>(action: (cache: CacheEdit) => Result): Promise<Result> {
+    const done = this.#lastChange.then(() => this.#change(action));
     this.#lastChange = done.catch(() => {});
     return done;
   }
 
-  async #change<Result>(action: (cache: CacheEdit) => Result, guard: Guard): Promise<Result> {
+  async #change<Result>(action: (cache: CacheEdit) => Result): Promise<Result> {
     for (;;) {
-      guard();
       await this.read();
-      guard();
-      const edit: CacheEdit = { ...this.#cache, mail: { ...this.#cache.mail } };
+      const { server = this.#cache.server } = this;
+      const edit: CacheEdit = { ...this.#cache, server, mail: { ...this.#cache.mail } };
       const result = action(edit);
       if (saysTheSame(this.#cache, edit)) {
         this.#cache = edit;
         return result;
       }
-      if (await this.#write(edit, guard)) return result;
+      if (await this.#write(edit)) return result;
     }
   }
 
   /** Answers false, with nothing written, when the file was replaced meanwhile. */
-  async #write(cache: OrganizerCache, guard: Guard): Promise<boolean> {
+  async #write(cache: OrganizerCache): Promise<boolean> {
     const basis = this.#stamp;
     const { kept, text } = fittingText(cache);
     const bytes = await this.#vault.seal(text);
-    guard();
     try {
       const staged = await stageFile(this.path, bytes);
       try {
-        guard();
         // What took its place may have been read already, but the cache doesn't rest on that.
-        if (this.#stamp !== basis || !this.isUntouched) return false;
+        if (this.#stamp !== basis || !this.#isUntouched) return false;
         staged.publish();
         this.#cache = kept;
         this.#stamp = entryAt(this.path);

@@ -1,4 +1,4 @@
-import { readFileSync, rmSync, writeFileSync } from "node:fs";
+import { readFileSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
 import { atEachStep, changes } from "../../core/files/testing/file-faults";
@@ -81,8 +81,7 @@ test("an item is on the disk under its name when it is called saved", async () =
 
 test("a change that can't be kept leaves memory and file as they were", async () => {
   const office = await computer();
-  const { connection, store } = office;
-  const { mediaClient } = connection;
+  const { store } = office;
   await store.save("contacts", { name: "Ada" });
   office.vault.isLocked = true;
   await expect(store.save("contacts", { name: "Ben" })).rejects.toThrow("Unlock");
@@ -92,11 +91,33 @@ test("a change that can't be kept leaves memory and file as they were", async ()
     cache.contacts = [{ id: "a", notes: "n".repeat(25 * 1024 * 1024) }];
   };
   await expect((await store.account()).mutate(tooMuch)).rejects.toThrow("cache is full");
-  const change = store.save("contacts", { name: "Cem" });
-  office.pair();
-  await expect(change).rejects.toThrow("The connected account changed.");
-  Object.assign(connection, { mediaClient, generation: 7 });
   expect((await store.account()).cache.contacts).toMatchObject([{ name: "Ada" }]);
+});
+
+test("what is written while its pairing ends stays with it, sealed, and leaves only from there", async () => {
+  const office = await computer();
+  const { folders, store } = office;
+  const { account } = await store.mailView();
+  const letter = { account, to: "ada@example.com", subject: "Lunch", body: "At noon?" };
+  const { id } = await store.draft(letter);
+  const change = store.save("contacts", { name: "Cem" });
+  office.pair(false);
+  await change;
+  await store.save("contacts", { name: "Dora" }, { account });
+  await store.draft({ ...letter, id, body: "At one?" });
+  await expect(store.draft({ ...letter, id }, { queue: true })).rejects.toThrow("account changed");
+  expect(await names(office)).toEqual([]);
+  expect((await store.mailView()).drafts).toEqual([]);
+  expect(readdirSync(folders.workspace)).toEqual([]);
+  office.restart();
+  const { cache } = await office.store.account(account);
+  expect(cache.contacts.map(({ name }) => name)).toEqual(["Cem", "Dora"]);
+  expect(cache).toMatchObject({ pending: [{}, {}], mail: { drafts: [{ body: "At one?" }] } });
+});
+
+test("pages open no other files than those of accounts", async () => {
+  const { store } = await computer();
+  await expect(store.draft({ account: "/../../x" })).rejects.toThrow("Invalid account.");
 });
 
 test("an account behind a locked credential store opens when the user asks for it", async () => {
@@ -106,43 +127,14 @@ test("an account behind a locked credential store opens when the user asks for i
   const { mediaClient } = connection;
   office.pair(false);
   Object.assign(connection, { isPairingAwaited: true, start: async () => {} });
-  expect(await store.view("contacts")).toMatchObject({ items: [], isLocked: true });
+  await expect(store.view("contacts")).rejects.toThrow("are locked");
+  await expect(store.refreshMail("inbox", { automatic: true })).rejects.toThrow("are locked");
+  await expect(store.save("contacts", { name: "Meanwhile" })).rejects.toThrow("are locked");
   await expect(store.sync()).rejects.toThrow("is still locked");
-  await store.save("contacts", { name: "Meanwhile" });
   connection.start = async () =>
     Object.assign(connection, { mediaClient, isPairingAwaited: false }) as never;
   expect(await store.sync()).toEqual({ synced: true });
-  expect(await store.view("contacts")).toMatchObject({ isLocked: false, pending: 0 });
   expect(await names(office)).toEqual(["At work"]);
-});
-
-test("a letter that was begun before the account was unlocked leaves no draft behind", async () => {
-  const office = await computer();
-  const { connection, folders, store } = office;
-  const { mediaClient } = connection;
-  office.pair(false);
-  const letter = { to: "ada@example.com", subject: "Lunch", body: "At noon?" };
-  const { id } = await store.draft(letter);
-  await store.draft({ subject: "Another one" });
-  Object.assign(connection, { mediaClient, generation: 7 });
-  await store.draft({ ...letter, id }, { queue: true });
-  const local = readFileSync(path.join(folders.workspace, "Organizer", "Local.json"), "utf8");
-  expect([local.includes("Lunch"), local.includes("Another one")]).toEqual([false, true]);
-});
-
-test("who locks his credential store is asked less and less", async () => {
-  const office = await computer();
-  await office.store.save("contacts", { name: "Ada" });
-  office.restart();
-  Object.assign(office.vault, { isLocked: true, asked: 0 });
-  for (let poll = 0; poll < 5; poll += 1)
-    await expect(office.store.view("contacts")).rejects.toThrow("Unlock");
-  expect(office.vault.asked).toBe(1);
-  await expect(office.store.sync()).rejects.toThrow("Unlock"); // the user asks for it
-  expect(office.vault.asked).toBe(2);
-  office.vault.isLocked = false;
-  await office.store.sync();
-  expect(await names(office)).toEqual(["Ada"]);
 });
 
 test("a full cache gives up mail that the server still has, never what was written here", async () => {

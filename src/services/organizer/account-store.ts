@@ -1,7 +1,8 @@
-// Which account is the current one: that of the pairing, or without one this computer's own. Each
-// has a file of its own, which is found again when it returns. None is ever deleted.
+// All accounts of this computer: one for each pairing, and its own. Each has a file, which is found by
+// the account's key whether it is the current one or not. None is ever deleted.
 
 import path from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import { removeUnfinishedFiles } from "../../core/files/atomic-file";
 import { entryAt } from "../../core/files/entry-at";
 import { sha256 } from "../../core/files/sha256";
@@ -12,7 +13,8 @@ import type { ConnectionManager } from "../../workspace/connection/connection-ma
 import { Account } from "./account";
 import { AccountFile } from "./account-file";
 import { takeInConflictCopies } from "./conflict-copies";
-import { PatientVault } from "./patient-vault";
+
+const longestStart = 3_000; // ms
 
 /** What the organizer uses of the connection. */
 export type OrganizerConnection = Pick<
@@ -32,25 +34,25 @@ export type OrganizerConnection = Pick<
 export type OrganizerFolders = { dataDirectory: string; workspace: string };
 
 export class AccountStore {
-  readonly #connection: OrganizerConnection;
-  protected readonly vault: PatientVault;
+  protected readonly connection: OrganizerConnection;
   protected readonly folder: string;
   readonly #closing = new AbortController();
   readonly #local: AccountFile;
-  /** Of the account that was opened last, unless it is the local one. */
-  #paired: AccountFile | undefined;
+  /** Those that were opened, by their keys. */
+  readonly #files = new Map<string, AccountFile>();
+  #start: Promise<unknown> | undefined;
 
   constructor(connection: OrganizerConnection, { dataDirectory, workspace }: OrganizerFolders) {
-    this.#connection = connection;
+    this.connection = connection;
     this.folder = dataDirectory;
-    this.vault = new PatientVault(connection);
     this.#local = new AccountFile(path.join(workspace, organizerFile));
+    this.#files.set("local", this.#local);
     for (const folder of [path.dirname(this.#local.path), dataDirectory])
       if (entryAt(folder)?.isDirectory()) removeUnfinishedFiles(folder);
   }
 
   get #config() {
-    const config = this.#connection.mediaClient?.config;
+    const config = this.connection.mediaClient?.config;
     return config?.scope === "zezavav" ? config : undefined;
   }
 
@@ -61,11 +63,11 @@ export class AccountStore {
   }
 
   context(): AccountContext {
-    return { key: this.identity(), generation: this.#connection.generation };
+    return { key: this.identity(), generation: this.connection.generation };
   }
 
   isCurrent({ key, generation }: AccountContext): boolean {
-    return generation === this.#connection.generation && key === this.identity();
+    return generation === this.connection.generation && key === this.identity();
   }
 
   /** Throws unless the context is the current one. */
@@ -74,56 +76,60 @@ export class AccountStore {
       throw new Error("The connected account changed. Your previous account data is preserved.");
   }
 
-  /** Why work that runs by itself should leave the credential store alone for now. */
-  get refusal(): Error | undefined {
-    return this.#config && this.vault.refusal;
-  }
-
-  /** There is an account, but nobody has unlocked the credential store that knows it so far. */
-  get isLocked(): boolean {
-    return this.#connection.isPairingAwaited;
-  }
-
-  /** Asks the user for his password again, so that the account takes the local one's place. */
+  /** Asks the user for his password again. Until he gives it, nobody knows which account is his. */
   async unlock(): Promise<void> {
-    if (!this.isLocked) return;
-    await this.#connection.start();
-    if (this.isLocked) throw new Error("Your credential store is still locked. Unlock it first.");
-    this.#connection.syncNow(); // which also tells the window
+    if (!this.connection.isPairingAwaited) return;
+    await this.connection.start();
+    if (this.connection.isPairingAwaited)
+      throw new Error("Your credential store is still locked. Unlock it first.");
+    this.connection.syncNow(); // which also tells the window
+  }
+
+  /** The account of this key, or else the current one, with all that is kept of it. */
+  async account(key?: string): Promise<Account> {
+    if (key === undefined && this.connection.isPairingAwaited) await this.#takenUp();
+    const context = this.context();
+    const file = this.#fileOf(context.key);
+    file.server = this.#config?.origin;
+    const isCurrent = [undefined, context.key, ...(file.cache.takenOver ?? [])].includes(key);
+    if (!isCurrent) return this.#earlierAccount({ ...context, key: key! });
+    await file.read();
+    if (file === this.#local) await takeInConflictCopies(file);
+    return new Account(this, file, context);
+  }
+
+  async #earlierAccount(context: AccountContext): Promise<Account> {
+    const file = this.#fileOf(context.key);
+    await file.read();
+    return new Account(this, file, context);
   }
 
   /**
-   * The account that is current now, with all that is kept of it. With `patiently`, for what runs
-   * by itself, nobody is asked again for a refused password.
+   * A saved pairing is taken up a moment after the start, or when its user has typed his password. What
+   * he wrote before that would be in this computer's own account, where he doesn't look for it.
    */
-  async account({ context = this.context(), patiently = false } = {}): Promise<Account> {
-    this.requireContext(context);
-    const file = this.#fileOf(context.key);
-    if (patiently && this.refusal && !file.isUntouched) throw this.refusal;
-    await file.read();
-    if (file === this.#local) await takeInConflictCopies(file);
-    const account = new Account(this, file, { context, server: this.#config?.origin });
-    account.assertOpen();
-    return account;
+  async #takenUp(): Promise<void> {
+    const { connection } = this;
+    this.#start ??= Promise.race([connection.start(), pause(longestStart, 0, { ref: false })]);
+    await this.#start.catch(() => {});
+    if (connection.isPairingAwaited)
+      throw new Error(
+        "Your mail and organizer are locked. “Check mail” and “Sync now” ask you to unlock your credential store.",
+      );
   }
 
   #fileOf(key: string): AccountFile {
-    if (key === "local") return this.#local;
-    const file = path.join(this.folder, `organizer-${key}.bin`);
-    if (this.#paired?.path !== file) this.#paired = new AccountFile(file, this.vault);
-    return this.#paired;
-  }
-
-  /** A letter that was begun without an account, and leaves from one. */
-  forgetLocalDraft(id: string): Promise<void> {
-    return this.#local.change(({ mail }) => {
-      const others = mail.drafts.filter((draft) => draft.id !== id);
-      if (others.length < mail.drafts.length) mail.drafts = others;
-    });
+    let file = this.#files.get(key);
+    if (!file) {
+      assertKey(key);
+      file = new AccountFile(path.join(this.folder, `organizer-${key}.bin`), this.connection);
+      this.#files.set(key, file);
+    }
+    return file;
   }
 
   libraryRequest(route: string, options: LibraryRequest): Promise<Response> {
-    return this.#connection.libraryRequest(route, { ...options, signal: this.#closing.signal });
+    return this.connection.libraryRequest(route, { ...options, signal: this.#closing.signal });
   }
 
   /** For good: what the server has not answered by now is asked again another time. */
@@ -133,6 +139,11 @@ export class AccountStore {
 
   /** When all changes so far are on the disk. */
   protected async changesEnded(): Promise<void> {
-    await Promise.all([this.#local.ended(), this.#paired?.ended()]);
+    await Promise.all([...this.#files.values()].map((file) => file.ended()));
   }
+}
+
+/** Pages name accounts, too, and the names become those of files. */
+export function assertKey(key: unknown): void {
+  if (key !== "local" && !/^[0-9a-f]{64}$/.test(String(key))) throw new Error("Invalid account.");
 }

@@ -1,5 +1,5 @@
-// One account, for as long as the connection stays as it is. Whoever works for an account holds
-// this object: once another one is connected, it gives, takes and asks for nothing any more.
+// One account: what is kept of it, and its server. Whatever was begun under it is kept with it, also
+// once another one is connected. Only its server can't be asked then.
 
 import type { AccountContext } from "../../core/services/organizer";
 import type { LibraryRequest } from "../../core/services/workspace";
@@ -16,31 +16,30 @@ type Owner = {
 
 export class Account {
   readonly context: AccountContext;
-  /** The address of its server; nothing for what belongs to this computer alone. */
-  readonly server: string | undefined;
   readonly #owner: Owner;
   readonly #file: AccountFile;
 
-  constructor(
-    owner: Owner,
-    file: AccountFile,
-    { context, server }: Pick<Account, "context" | "server">,
-  ) {
+  constructor(owner: Owner, file: AccountFile, context: AccountContext) {
     this.context = context;
-    this.server = server;
     this.#owner = owner;
     this.#file = file;
   }
 
   get isLocal(): boolean {
-    return this.server === undefined;
+    return this.context.key === "local";
   }
 
-  /** Throws once another account is connected. All that follows here does so by itself. */
-  readonly assertOpen = (): void => this.#owner.requireContext(this.context);
+  /** Throws once another account is connected. */
+  assertConnected(): void {
+    this.#owner.requireContext(this.context);
+  }
+
+  /** The address of its server; nothing for what belongs to this computer alone. */
+  get server(): string | undefined {
+    return this.#file.server;
+  }
 
   get cache(): OrganizerCache {
-    this.assertOpen();
     return this.#file.cache;
   }
 
@@ -55,10 +54,7 @@ export class Account {
 
   /** Replaces fields of the cache, and writes it. */
   mutate<Result>(action: (cache: CacheEdit) => Result): Promise<Result> {
-    return this.#file.change((cache) => {
-      cache.server = this.server;
-      return action(cache);
-    }, this.assertOpen);
+    return this.#file.change(action);
   }
 
   /** Asks the server, below its route for this application. */
@@ -67,13 +63,13 @@ export class Account {
     options: LibraryRequest = {},
     { respectNetworkPolicy = true } = {},
   ): Promise<unknown> {
-    this.assertOpen();
+    this.assertConnected();
     const answer = await this.#owner.libraryRequest(`/api/native/zezavav${route}`, {
       ...options,
       respectNetworkPolicy,
     });
     const value = await mediaJson(answer);
-    this.assertOpen();
+    this.assertConnected();
     return value;
   }
 }

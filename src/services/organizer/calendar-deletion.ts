@@ -53,6 +53,7 @@ export class CalendarDeletion {
     const plan = this.#plan;
     if (!plan || plan.token !== token) throw new Error("Preview the deletion again.");
     const { account, options } = plan;
+    account.assertConnected();
     const count = await account.mutate((cache) => {
       if (this.#plan !== plan) throw new Error("Preview the deletion again.");
       const { targets, digest } = calendarDeletion(cache, options);

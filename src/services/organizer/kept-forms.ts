@@ -2,56 +2,59 @@
 // application ends under him. They are nobody's items yet: they lie in the data directory of this
 // computer, each account's for itself, and as well protected as its own.
 
-import { rmSync } from "node:fs";
+import { renameSync, rmSync } from "node:fs";
 import path from "node:path";
 import { atomicFile } from "../../core/files/atomic-file";
 import { entryAt } from "../../core/files/entry-at";
 import { readRegularFile } from "../../core/files/read-regular-file";
 import { isRecord } from "../../core/model/is-record";
 import type { FormInWork, OrganizerKind } from "../../core/model/organizer";
-import type { AccountStore } from "./account-store";
+import type { Vault } from "./account-file";
+import { assertKey } from "./account-store";
+import { organizerKinds } from "./organizer-cache";
 import { isKind } from "./organizer-items";
-import type { PatientVault } from "./patient-vault";
 
 export class KeptForms {
-  readonly #store: AccountStore;
-  readonly #vault: PatientVault;
+  readonly #vault: Vault;
   readonly #folder: string;
 
-  constructor(store: AccountStore, vault: PatientVault, folder: string) {
-    this.#store = store;
+  constructor(vault: Vault, folder: string) {
     this.#vault = vault;
     this.#folder = folder;
   }
 
   /** With nothing, the form was saved or given up. */
-  async keep(kind: OrganizerKind, form: FormInWork | null): Promise<void> {
-    const account = this.#store.identity();
+  async keep(kind: OrganizerKind, account: string, form: FormInWork | null): Promise<void> {
     const file = this.#fileOf(kind, account);
-    if (!form) {
-      // It may have been begun before its account was unlocked.
-      for (const each of [file, this.#fileOf(kind, "local")]) rmSync(each, { force: true });
-      return;
-    }
+    if (!form) return rmSync(file, { force: true });
     const text = JSON.stringify(form);
-    if (account === "local") return atomicFile(file, text);
-    if (this.#vault.refusal) throw this.#vault.refusal; // nobody wants to be asked at each pause
-    atomicFile(file, await this.#vault.seal(text));
+    atomicFile(file, account === "local" ? text : await this.#vault.seal(text));
   }
 
-  /** Nothing where no form waits, or the credential store is needed for it and locked. */
-  async kept(kind: OrganizerKind): Promise<FormInWork | null> {
-    const account = this.#store.identity();
+  async kept(kind: OrganizerKind, account: string): Promise<FormInWork | null> {
     const file = this.#fileOf(kind, account);
-    if (!entryAt(file) || this.#store.refusal) return null;
+    if (!entryAt(file)) return null;
     const bytes = readRegularFile(file);
     const text = account === "local" ? bytes.toString() : await this.#vault.unseal(bytes);
     const form: unknown = JSON.parse(text);
-    return isFormOf(kind, form) ? form : null;
+    return isFormOf(kind, form) ? { ...form, account } : null;
+  }
+
+  has(account: string): boolean {
+    return organizerKinds.some((kind) => entryAt(this.#fileOf(kind, account)));
+  }
+
+  /** One account goes on with what was begun under another, unless it has a form of its own. */
+  move(from: string, to: string): void {
+    for (const kind of organizerKinds) {
+      const [before, after] = [from, to].map((account) => this.#fileOf(kind, account));
+      if (entryAt(before!) && !entryAt(after!)) renameSync(before!, after!);
+    }
   }
 
   #fileOf(kind: OrganizerKind, account: string): string {
     if (!isKind(kind)) throw new Error("Choose an organizer.");
+    assertKey(account);
     return path.join(this.#folder, `organizer-form-${kind}-${account}`);
   }
 }

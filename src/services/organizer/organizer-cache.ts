@@ -17,7 +17,7 @@ export type OrganizerCache = {
 } & {
   /** The address of its server; nothing for what belongs to this computer alone. */
   readonly server?: string | undefined;
-  /** The files of earlier accounts whose unsent work is in this one. */
+  /** The keys of earlier accounts whose unsent work is in this one, and goes on here. */
   readonly takenOver?: readonly string[];
   /** The oldest first. */
   readonly pending: readonly OrganizerOperation[];

@@ -47,7 +47,7 @@ export function organizerView(
     pending: cache.pending.filter((operation) => operation.kind === kind).length,
     updated: cache.updated,
     status,
-    account: isLocal ? undefined : context.key,
+    account: context.key,
     local: isLocal,
   };
 }

@@ -2,10 +2,9 @@
 // answers from its cache, with or without a connection. It sends each change a moment later, and
 // looks every half minute at what the user's server has.
 
-import { statSync } from "node:fs";
 import { setTimeout as pause } from "node:timers/promises";
 import { isRecord } from "../../core/model/is-record";
-import type { MailMessage, MailView } from "../../core/model/mail";
+import type { MailDraftView, MailMessage, MailView } from "../../core/model/mail";
 import type {
   CalendarDeleteOptions,
   CalendarDeletePreview,
@@ -26,7 +25,7 @@ import { KeptForms } from "./kept-forms";
 import { editItem, isKind, organizerView, type OrganizerEdit } from "./organizer-items";
 import { OrganizerSync } from "./organizer-sync";
 import { resolveConflict } from "./settle-changes";
-import { filesWithUnsentWork, takeOverUnsentWork } from "./unsent-work";
+import { accountsWithUnsentWork, takeOverUnsentWork } from "./unsent-work";
 
 const timeBetweenSyncs = 30_000; // ms
 const timeForMoreChanges = 1_000;
@@ -44,24 +43,23 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     super(connection, folders);
     this.#sync = new OrganizerSync(this, connection);
     this.#mail = new MailStore(this, connection);
-    this.#forms = new KeptForms(this, this.vault, folders.dataDirectory);
-    this.#timer = setInterval(() => void this.#byItself(() => this.#sync.sync()), timeBetweenSyncs);
+    this.#forms = new KeptForms(connection, folders.dataDirectory);
+    this.#timer = setInterval(() => void this.#sync.sync().catch(() => {}), timeBetweenSyncs);
     this.#timer.unref();
   }
 
   async view(kind: OrganizerKind): Promise<OrganizerView> {
     if (!isKind(kind)) throw new Error("Choose an organizer.");
-    const { isLocked } = this;
-    return { ...organizerView(await this.account({ patiently: true }), kind), isLocked };
+    return organizerView(await this.account(), kind);
   }
 
   async save(
     kind: OrganizerKind,
     value: Partial<OrganizerItem>,
-    options: Omit<OrganizerEdit, "value"> = {},
+    options: Omit<OrganizerEdit, "value"> & { account?: string | undefined } = {},
   ): Promise<OrganizerItem> {
     if (!isKind(kind) || !isRecord(value)) throw new Error("Invalid organizer item.");
-    const account = await this.account();
+    const account = await this.account(options.account);
     const item = await account.mutate((cache) =>
       editItem(cache, kind, { value, ...options }, account),
     );
@@ -69,12 +67,13 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     return item;
   }
 
-  keepForm(kind: OrganizerKind, form: FormInWork | null): Promise<void> {
-    return this.#forms.keep(kind, form);
+  keepForm(kind: OrganizerKind, account: string, form: FormInWork | null): Promise<void> {
+    return this.#forms.keep(kind, account, form);
   }
 
-  keptForm(kind: OrganizerKind): Promise<FormInWork | null> {
-    return this.#forms.kept(kind);
+  async keptForm(kind: OrganizerKind): Promise<FormInWork | null> {
+    const { context } = await this.account();
+    return this.#forms.kept(kind, context.key);
   }
 
   previewCalendarDelete(options: CalendarDeleteOptions): Promise<CalendarDeletePreview> {
@@ -101,11 +100,13 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
 
   async unsentWork(): Promise<UnsentWork[]> {
     const account = await this.account();
-    const files = await filesWithUnsentWork(this.folder, this.vault, account);
-    return files.map((file) => ({
-      lastUsed: statSync(file.path).mtimeMs,
+    const forms = this.#forms;
+    const places = { folder: this.folder, vault: this.connection, forms };
+    const earlier = await accountsWithUnsentWork(account, places);
+    return earlier.map(({ key, lastUsed }) => ({
+      lastUsed,
       takeOver: async () => {
-        await takeOverUnsentWork(file, account);
+        await takeOverUnsentWork(await this.account(key), account, forms);
         this.#sendSoon();
       },
     }));
@@ -154,9 +155,9 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     return this.#mail.moveMail(id, folder);
   }
 
-  async draft(value: EditedDraft, options?: Parameters<MailStore["draft"]>[1]) {
-    const draft = await this.#mail.draft(value, options);
-    if (options?.queue) this.#sendSoon();
+  async draft(value: EditedDraft, { queue = false } = {}): Promise<MailDraftView> {
+    const draft = await this.#mail.draft(value, { queue });
+    if (queue) this.#sendSoon();
     return draft;
   }
 
@@ -177,14 +178,10 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     this.#sending = setTimeout(() => void this.#send(), timeForMoreChanges).unref();
   }
 
+  /** What it comes to is told by the account's status. */
   async #send() {
     clearTimeout(this.#sending);
     this.#sending = undefined;
-    await this.#byItself(() => this.#sync.send());
-  }
-
-  /** What such a run comes to is told by the account's status. */
-  async #byItself(run: () => Promise<unknown>) {
-    if (!this.refusal) await run().catch(() => {});
+    await this.#sync.send().catch(() => {});
   }
 }

@@ -57,7 +57,7 @@ export class OrganizerSync {
       const { account: other, outcome, isWhole: readsLists } = this.#running;
       if (isWhole && readsLists && this.#store.isCurrent(other.context)) return outcome;
       await this.ended();
-      account.assertOpen();
+      account.assertConnected();
     }
     const run = { account, isWhole, outcome: this.#meet(account, isWhole) };
     this.#running = run;
@@ -77,7 +77,7 @@ export class OrganizerSync {
       await this.#sendLetters(account, steps);
       if (isWhole) await readLists(account, steps);
       steps.end();
-      account.assertOpen();
+      account.assertConnected();
       if (isWhole) account.status = "Up to date.";
       return { synced: true };
     } catch (error) {

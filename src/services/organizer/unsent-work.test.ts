@@ -53,6 +53,17 @@ test("who says that it is his own gets what never reached the server, once, and 
   expect(await shown()).toEqual(["Ben", "Ada", "Half a letter", 0]);
 });
 
+test("what is still open when its account is taken over goes on in the next one", async () => {
+  const { server, computer, store } = await office();
+  const { account } = await store.mailView();
+  const { id } = await store.draft({ ...letter, account });
+  computer.pair();
+  for (const work of await store.unsentWork()) await work.takeOver();
+  await store.draft({ ...letter, id, account, body: "At one?" }, { queue: true });
+  await store.sync();
+  expect(server.mail.sent).toMatchObject([{ body: "At one?" }]);
+});
+
 test("what is changed before the work of an earlier pairing has left rests on that", async () => {
   const { server, computer, store } = await office();
   server.organizer.save("contacts", { name: "Ben" });

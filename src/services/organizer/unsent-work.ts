@@ -1,45 +1,55 @@
 // What was written under an earlier pairing with the server and never got there. Nothing tells whose
 // it is: it stays sealed in the file of its account until somebody says that it is his own.
 
-import { readdirSync } from "node:fs";
+import { readdirSync, statSync } from "node:fs";
 import path from "node:path";
 import type { Account } from "./account";
-import { AccountFile } from "./account-file";
+import { AccountFile, type Vault } from "./account-file";
+import type { KeptForms } from "./kept-forms";
 import { organizerKinds } from "./organizer-cache";
-import type { Vault } from "./patient-vault";
 import { withOwnChanges } from "./settle-changes";
 
-const nameOf = (file: AccountFile) => path.basename(file.path);
+/** An earlier account in which something waits. */
+type EarlierAccount = {
+  key: string;
+  /** In milliseconds since 1970. */
+  lastUsed: number;
+};
 
-/** The files of earlier accounts in which something waits. One that can't be read says nothing. */
-export async function filesWithUnsentWork(
-  folder: string,
-  vault: Vault,
+/** One that can't be read says nothing. */
+export async function accountsWithUnsentWork(
   { cache, context, server }: Account,
-): Promise<AccountFile[]> {
-  const earlier: AccountFile[] = [];
+  { folder, vault, forms }: { folder: string; vault: Vault; forms: KeptForms },
+): Promise<EarlierAccount[]> {
+  const found: EarlierAccount[] = [];
+  const taken = new Set(cache.takenOver);
   for (const name of readdirSync(folder)) {
-    if (!/^organizer-[0-9a-f]{64}\.bin$/.test(name) || name.includes(context.key)) continue;
+    const [, key] = /^organizer-([0-9a-f]{64})\.bin$/.exec(name) ?? [];
+    if (!key || key === context.key) continue;
     const file = new AccountFile(path.join(folder, name), vault);
     await file.read().catch(() => {});
-    if (server !== undefined && file.cache.server === server) earlier.push(file);
+    const { mail, pending, conflicts, takenOver = [], server: itsServer } = file.cache;
+    if (server === undefined || itsServer !== server) continue;
+    for (const earlier of takenOver) taken.add(earlier);
+    if (mail.drafts.length + pending.length + conflicts.length > 0 || forms.has(key))
+      found.push({ key, lastUsed: statSync(file.path).mtimeMs });
   }
-  const caches = [cache, ...earlier.map((file) => file.cache)];
-  const taken = new Set(caches.flatMap(({ takenOver = [] }) => takenOver));
-  return earlier.filter((file) => {
-    const { mail, pending, conflicts } = file.cache;
-    return !taken.has(nameOf(file)) && mail.drafts.length + pending.length + conflicts.length > 0;
-  });
+  return found.filter(({ key }) => !taken.has(key));
 }
 
-/** From now on it is the account's, and waits as if its pairing had never ended. */
-export async function takeOverUnsentWork(file: AccountFile, account: Account): Promise<void> {
-  const { mail, pending, conflicts } = file.cache;
-  await account.mutate((cache) => {
+/** From now on it is the other account's, and waits as if its pairing had never ended. */
+export async function takeOverUnsentWork(
+  from: Account,
+  to: Account,
+  forms: KeptForms,
+): Promise<void> {
+  forms.move(from.context.key, to.context.key);
+  const { mail, pending, conflicts } = from.cache;
+  await to.mutate((cache) => {
     cache.pending = [...cache.pending, ...pending];
     cache.conflicts = [...cache.conflicts, ...conflicts];
     for (const kind of organizerKinds) cache[kind] = withOwnChanges(cache, kind, cache[kind]);
     cache.mail.drafts = [...cache.mail.drafts, ...mail.drafts];
-    cache.takenOver = [...(cache.takenOver ?? []), nameOf(file)];
+    cache.takenOver = [...(cache.takenOver ?? []), from.context.key];
   });
 }

@@ -29,10 +29,9 @@ beforeEach(() => {
   tamwick = fakeTamwick({
     mailDraft: ({ value }) => store(value),
     mailAttachmentRelease: () => true,
-    mailView: () => ({ drafts }) as never,
   });
   vi.stubGlobal("window", { tamwick });
-  letter = new LetterInWork(newMailDraft());
+  letter = new LetterInWork(newMailDraft(), "ada");
   onTestFinished(() => {
     vi.useRealTimers();
     vi.unstubAllGlobals();
@@ -41,7 +40,10 @@ beforeEach(() => {
 
 async function attach(...ids: string[]) {
   tamwick.answer({ mailAttachments: () => ids.map(file) });
-  await letter.attach();
+  const attached = letter.attach();
+  attached.catch(() => {}); // whoever waits for it hears of it
+  await vi.advanceTimersByTimeAsync(200);
+  return attached;
 }
 
 test("words are saved when the user pauses, and once", async () => {
@@ -92,32 +94,14 @@ test("files that don't fit are let go, and so are those that no draft holds", as
   await expect(attach("large")).rejects.toThrow("Choose up to five attachments, totaling 10 MiB.");
   await expect(attach("b", "c", "d", "e")).rejects.toThrow("up to five");
   expect(letter.state.draft.attachments).toEqual([file("a"), file("large")]);
-  void letter.keep();
-  await vi.advanceTimersByTimeAsync(200);
-  await attach("b");
+  expect(drafts).toMatchObject([{ attachments: [file("a"), file("large")] }]); // at once
+  failure = new Error("The disk is full.");
+  await expect(attach("b")).rejects.toThrow("The disk is full.");
   letter.end();
+  await vi.advanceTimersByTimeAsync(0);
   expect(asked("mailAttachmentRelease")).toEqual([
     { ids: ["large"] },
     { ids: ["b", "c", "d", "e"] },
-    { ids: ["b"] },
+    { ids: ["a", "large", "b"] },
   ]);
-});
-
-test("another account gets the words, and the files that it knows", async () => {
-  await attach("a");
-  letter.change({ body: "Dear" });
-  drafts = []; // those of the new account
-  void letter.followAccount();
-  await vi.advanceTimersByTimeAsync(1_000);
-  expect(letter.state).toMatchObject({ lostFiles: ["a.txt"], draft: { attachments: [] } });
-  expect(drafts).toMatchObject([{ body: "Dear", attachments: [] }]);
-});
-
-test("a letter stays with the pairing under which it was begun, with its files", async () => {
-  letter = new LetterInWork({ ...newMailDraft(), attachments: [file("a")] }, "ada");
-  letter.change({ body: "Dear" });
-  failure = new Error("The connected account changed.");
-  await expect(letter.followAccount()).rejects.toThrow("The connected account changed.");
-  expect(asked("mailDraft")).toMatchObject([{ value: { account: "ada", body: "Dear" } }]);
-  expect(letter.state).toMatchObject({ lostFiles: [], draft: { attachments: [file("a")] } });
 });

@@ -13,16 +13,14 @@ type LetterState = {
   draft: MailDraftView;
   /** Why its latest words are not saved. */
   problem: string;
-  /** Names of files that went with a connection, and have to be attached again. */
-  lostFiles: string[];
 };
 
 export type SaveLetter = (letter: MailDraftEdit, queue: boolean) => Promise<MailDraftView>;
 
 export class LetterInWork {
+  /** The key of the account under which it was begun. Its draft stays there. */
+  readonly account: string;
   readonly #listeners = new Set<() => void>();
-  /** The pairing that it belongs to. One that was begun without any goes on with the next. */
-  #account: string | undefined;
   #state: LetterState;
   #savedText: string;
   /** The latest save. The next one begins when it has ended, either way. */
@@ -30,13 +28,11 @@ export class LetterInWork {
   /** The user has asked for something, and nothing else begins meanwhile. */
   #isBusy = false;
   #hasEnded = false;
-  /** Files that are chosen, and not yet saved with the letter. */
-  readonly #staged = new Set<string>();
   readonly #pause = new TypingPause(() => void this.keep().catch(() => {})); // `problem` tells
 
-  constructor(initial: MailDraftView, account?: string) {
-    this.#account = account;
-    this.#state = { draft: initial, problem: "", lostFiles: [] };
+  constructor(initial: MailDraftView, account: string) {
+    this.account = account;
+    this.#state = { draft: initial, problem: "" };
     this.#savedText = textOf(initial);
   }
 
@@ -55,8 +51,9 @@ export class LetterInWork {
   }
 
   /** Saves the words as they are. Ends when they are safe. */
-  readonly keep = (): Promise<void> => {
-    if (this.#isBusy) return this.#last;
+  readonly keep = (): Promise<void> => (this.#isBusy ? this.#last : this.#keep());
+
+  #keep(): Promise<void> {
     const { draft } = this.#state;
     const text = textOf(draft);
     return this.#next(async () => {
@@ -65,7 +62,7 @@ export class LetterInWork {
       this.#savedText = text;
       this.#isSafe(draft);
     });
-  };
+  }
 
   #next(save: () => Promise<void>): Promise<void> {
     const saveOrTell = () =>
@@ -78,7 +75,6 @@ export class LetterInWork {
   }
 
   #isSafe(draft: MailDraftView) {
-    for (const { id } of draft.attachments) this.#staged.delete(id);
     if (this.#state.draft === draft) this.#set({ problem: "" });
   }
 
@@ -101,7 +97,6 @@ export class LetterInWork {
     this.keep().catch(() => {}); // nothing else saves them while the user looks for files
     return this.#alone(async () => {
       const chosen = await zezavavRequest("mailAttachments");
-      for (const { id } of chosen) this.#staged.add(id);
       const ids = chosen.map(({ id }) => id);
       if (this.#hasEnded) return this.#release(ids);
       const attachments = [...this.#state.draft.attachments, ...chosen];
@@ -110,8 +105,8 @@ export class LetterInWork {
         throw new Error("Choose up to five attachments, totaling 10 MiB.");
       }
       if (chosen.length === 0) return;
-      this.#set({ lostFiles: [] });
       this.change({ attachments });
+      await this.#keep(); // the next change of the connection takes what no draft holds
     });
   }
 
@@ -123,43 +118,20 @@ export class LetterInWork {
 
   async #release(ids: string[]) {
     await zezavavRequest("mailAttachmentRelease", { ids });
-    for (const id of ids) this.#staged.delete(id);
   }
 
   #edit(draft: MailDraftView): MailDraftEdit {
-    return { ...editOf(draft), account: this.#account };
-  }
-
-  /**
-   * The connection is another one. What was begun without a pairing goes on as a draft of the
-   * account that is current now, with those of the files that it knows.
-   */
-  async followAccount(): Promise<void> {
-    this.#staged.clear(); // they went with the connection
-    if (this.#state.draft.queued) return;
-    await this.#next(async () => {
-      this.#savedText = "";
-      const { drafts, account } = await zezavavRequest("mailView", { folder: "drafts" });
-      this.#account ??= account;
-      if (account !== this.#account) return; // the next save is refused, and tells
-      const { draft, lostFiles } = this.#state;
-      const known = drafts.find(({ id }) => id === draft.id);
-      const isKnown = ({ id }: AttachmentView) => known?.attachments.some((each) => each.id === id);
-      const lost = draft.attachments.filter((each) => !isKnown(each)).map(({ name }) => name);
-      this.#set({
-        draft: { ...draft, attachments: draft.attachments.filter(isKnown) },
-        lostFiles: [...lostFiles, ...lost],
-      });
-    });
-    await this.keep();
+    return { ...editOf(draft), account: this.account };
   }
 
   /** Lets go of everything that no draft will use. */
   end(): void {
     this.#hasEnded = true;
     this.#pause.end();
+    const ids = this.#state.draft.attachments.map(({ id }) => id);
     // Where that fails, they are gone with the next account or restart.
-    if (this.#staged.size > 0) this.#release([...this.#staged]).catch(() => {});
+    const release = () => this.#release(ids).catch(() => {});
+    if (ids.length > 0) void this.#last.then(release, release);
   }
 
   async #alone(work: () => Promise<void>): Promise<void> {

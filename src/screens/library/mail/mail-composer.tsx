@@ -2,35 +2,33 @@
 // user gives them up.
 
 import { Paperclip } from "lucide-react";
-import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from "react";
+import { useEffect, useState, useSyncExternalStore } from "react";
 import type { MailDraftView } from "../../../core/model/mail";
 import type { Flush } from "../../editors/editor-props";
 import { DialogForm } from "../../editors/dialogs/dialog-form";
 import { useDialogWork } from "../../editors/dialogs/dialog-work";
 import { TextField } from "../../editors/dialogs/form-fields";
+import { EarlierAccount } from "../organizer/earlier-account";
 import { longestBody, longestSubject } from "./mail-draft";
 import { LetterInWork, type SaveLetter } from "./letter-in-work";
 
 type MailComposerProps = {
   initial: MailDraftView;
-  /** The pairing under which it is begun. */
-  account: string | undefined;
-  /** Raised with each change of the connection. The letter outlives it. */
-  connectionGeneration: number;
+  /** The key of the current one; empty until it is known. The letter outlives it. */
+  account: string;
   onSave: SaveLetter;
   onClose: () => void;
   registerFlush: (flush: Flush | null) => void;
 };
 
 export function MailComposer(props: MailComposerProps) {
-  const { initial, account, connectionGeneration, onSave, onClose, registerFlush } = props;
+  const { initial, account, onSave, onClose, registerFlush } = props;
   const [letter] = useState(() => new LetterInWork(initial, account));
-  const { draft, problem, lostFiles } = useSyncExternalStore(letter.subscribe, () => letter.state);
+  const { draft, problem } = useSyncExternalStore(letter.subscribe, () => letter.state);
   const [isConfirming, setConfirming] = useState(false);
   const work = useDialogWork();
   const { queued, to, body, attachments } = draft;
   const canSend = !queued && to.trim() !== "" && body.trim() !== "";
-  useFollowedAccount(letter, connectionGeneration);
 
   useEffect(() => {
     registerFlush(letter.keep);
@@ -86,6 +84,7 @@ export function MailComposer(props: MailComposerProps) {
         </>
       }
     >
+      <EarlierAccount begun={letter.account} current={account} />
       {draft.error && <p className="field-error">{draft.error}</p>}
       <TextField caption="To" isCode {...field("to")} />
       <div className="field-grid">
@@ -129,11 +128,6 @@ export function MailComposer(props: MailComposerProps) {
             ))}
           </ul>
         )}
-        {lostFiles.length > 0 && (
-          <p className="notice" role="status">
-            The connection has changed. Attach again: {lostFiles.join(", ")}
-          </p>
-        )}
       </div>
       {isConfirming && (
         <div className="notice calm" role="alert" tabIndex={-1} ref={bringForward}>
@@ -155,14 +149,4 @@ export function MailComposer(props: MailComposerProps) {
 /** The next Tab reaches its buttons. A second Enter by mistake sends nothing. */
 function bringForward(question: HTMLElement | null) {
   question?.focus();
-}
-
-function useFollowedAccount(letter: LetterInWork, connectionGeneration: number) {
-  const followed = useRef(connectionGeneration);
-  const follow = useEffectEvent(() => {
-    if (followed.current === connectionGeneration) return;
-    followed.current = connectionGeneration;
-    letter.followAccount().catch(() => {}); // the letter tells
-  });
-  useEffect(() => follow(), [connectionGeneration]);
 }

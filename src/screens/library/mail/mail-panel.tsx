@@ -36,7 +36,7 @@ const queuedMessage =
 
 export function MailPanel({ connectionGeneration, report, registerFlush }: MailPanelProps) {
   const [mailbox] = useState(() => new Mailbox(report));
-  const { view, folder, search, opened, isChecking } = useSyncExternalStore(
+  const { view, folder, search, opened, isChecking, failure } = useSyncExternalStore(
     mailbox.subscribe,
     () => mailbox.state,
   );
@@ -86,7 +86,12 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
       onFocus={({ target }) => (lastFocused.current = target)}
     >
       <header>
-        <button type="button" className="primary" onClick={() => setLetter(newMailDraft())}>
+        <button
+          type="button"
+          className="primary"
+          disabled={!view.account}
+          onClick={() => setLetter(newMailDraft())}
+        >
           <MailPlus size={18} aria-hidden="true" />
           New message
         </button>
@@ -94,7 +99,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
         <SearchField label="Search cached mail" value={search} onChange={mailbox.search} />
         <button
           type="button"
-          disabled={isChecking || (view.local && !view.isLocked)}
+          disabled={isChecking || view.local}
           onClick={() => void mailbox.check()}
         >
           <RefreshCw size={18} aria-hidden="true" />
@@ -105,7 +110,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
           Mail settings
         </button>
       </header>
-      <p className="mail-hint">{hintOf(view)}</p>
+      <p className="mail-hint">{failure || hintOf(view)}</p>
       <div className="mail-columns">
         <MessageList
           // Each folder begins at its top.
@@ -136,7 +141,6 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
           key={letter.id}
           initial={letter}
           account={view.account}
-          connectionGeneration={connectionGeneration}
           onSave={saveLetter}
           onClose={() => setLetter(null)}
           registerFlush={registerFlush}
@@ -159,9 +163,7 @@ function rowsIn(folder: string, { drafts, outbox, items }: MailView): readonly M
   return folder === "outbox" ? outbox : items;
 }
 
-function hintOf({ isLocked, local }: MailView): string {
-  if (isLocked)
-    return "Your server’s mail is locked. “Check mail” asks you to unlock your credential store. Drafts that you close before that are shown only while no server is paired.";
+function hintOf({ local }: MailView): string {
   if (local) return "Local drafts. Pair your server to read and send mail.";
   return "Messages remain available while mail checks run in the background. Automatic sync follows your network preference.";
 }

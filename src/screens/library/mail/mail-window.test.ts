@@ -82,6 +82,40 @@ test("a letter that was begun without a connection is sent after a restart", asy
     ]);
 });
 
+test("a letter that is open while its pairing ends is saved with it, and there after the next one", async () => {
+  const { choose, folder, profile, open } = await userComputer();
+  const server = await trustedServer(folder);
+  const { page } = await open();
+  await pairInWindow(page, server);
+  await press(page, "Mail");
+  await press(page, "New message");
+  const dialog = page.getByRole("dialog");
+  await dialog.getByLabel("Subject").fill("The lake");
+  await dialog.getByRole("textbox", { name: "Message" }).fill("It is frozen.");
+  choose(path.join(profile, "connection.json"));
+  await press(page, "Attach files…");
+  await dialog.getByText("connection.json").waitFor();
+  for (const { id } of server.devices.values()) server.pairing.disconnect(id);
+  await dialog.getByText("The connected account changed.").waitFor();
+  await page.keyboard.press("Shift+Tab");
+  await page.keyboard.press("End");
+  await page.keyboard.type(" Let's skate.");
+  await press(page, "Save and close");
+  await page.getByText("Draft saved on this computer.").waitFor();
+  expect(filesWith("skate", path.join(profile, "Tamwick"))).toEqual([]);
+
+  choose("It’s mine"); // answers whether it was his
+  await pairInWindow(page, server);
+  await expect // while he is asked, the window takes no keys
+    .poll(() => page.keyboard.press("Escape").then(() => dialog.count()))
+    .toBe(0);
+  await page.getByLabel("Mail folder").selectOption("drafts");
+  await rowOf(page, "The lake").click();
+  await dialog.getByText("connection.json").waitFor();
+  const text = dialog.getByRole("textbox", { name: "Message" });
+  expect(await text.inputValue()).toBe("It is frozen. Let's skate.");
+});
+
 test("strangers' letters show their words, and that is all", async () => {
   const { folder, open } = await userComputer();
   const server = await trustedServer(folder);

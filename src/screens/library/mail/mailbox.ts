@@ -24,6 +24,8 @@ type MailboxState = {
   search: string;
   opened: OpenedMessage | null;
   isChecking: boolean;
+  /** Why the latest view couldn't be had. */
+  failure: string;
 };
 
 /** One for each time that a folder is chosen. */
@@ -48,6 +50,7 @@ const emptyMailView: MailView = {
   drafts: [],
   outbox: [],
   status: "",
+  account: "", // until it is known
   local: false,
 };
 
@@ -57,6 +60,7 @@ const emptyMailbox: MailboxState = {
   search: "",
   opened: null,
   isChecking: false,
+  failure: "",
 };
 
 export class Mailbox {
@@ -176,13 +180,15 @@ export class Mailbox {
     const view = await ask();
     if (load !== this.#load || number < load.applied) return;
     load.applied = number;
-    if (!sameValue(view, this.#state.view)) this.#set({ view });
+    if (this.#state.failure || !sameValue(view, this.#state.view)) this.#set({ view, failure: "" });
     this.#tellRefusals(view);
   }
 
   #tell(load: MailFolderLoad) {
     return (failure: unknown) => {
-      if (load === this.#load) this.#report(failureMessage(failure));
+      if (load !== this.#load) return;
+      this.#set({ failure: failureMessage(failure) });
+      this.#report(this.#state.failure);
     };
   }
 

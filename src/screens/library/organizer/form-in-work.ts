@@ -1,6 +1,6 @@
 // The forms that somebody is writing in, one of each kind. Their panel goes whenever the
-// connection changes, as when the credential store is unlocked: the words wait here for the next
-// one. The main process keeps them, too, should the application end.
+// connection changes: the words wait here for the next one. The main process keeps them, too, should
+// the application end.
 
 import { useEffect, useEffectEvent, useState } from "react";
 import type { FormInWork, OrganizerKind } from "../../../core/model/organizer";
@@ -24,17 +24,19 @@ export function keepForm(form: FormInWork): void {
 
 /** It was saved or given up. */
 export function forgetForm(kind: OrganizerKind): void {
-  if (inWork.delete(kind)) void tell(kind);
+  const form = inWork.get(kind);
+  inWork.delete(kind);
+  if (form) void tell(form, null);
 }
 
 async function tellAll(): Promise<void> {
   pause.end();
-  for (const kind of inWork.keys()) void tell(kind);
+  for (const form of inWork.values()) void tell(form, form);
   await lastTold;
 }
 
-function tell(kind: OrganizerKind): Promise<unknown> {
-  const keep = () => zezavavRequest("organizerKeepForm", { kind, form: formInWork(kind) ?? null });
+function tell({ kind, account }: FormInWork, form: FormInWork | null): Promise<unknown> {
+  const keep = () => zezavavRequest("organizerKeepForm", { kind, account, form });
   // Where that fails, the words are still in the form, and closing the window asks about them.
   lastTold = lastTold.then(keep).catch(() => {});
   return lastTold;

@@ -15,6 +15,7 @@ import {
 import { CloseButton } from "../../editors/dialogs/modal";
 import { dayTitle } from "./calendar/calendar-days";
 import { ContactMonogram } from "./contact-monogram";
+import { EarlierAccount } from "./earlier-account";
 import { forgetForm, formInWork, keepForm, keyboardPlace, resumeTyping } from "./form-in-work";
 import { shownTime, storedTime } from "./local-time";
 import { labelOf, lineIn, organizerKinds, textIn, wordsOf } from "./organizer-items";
@@ -30,11 +31,14 @@ type TimeName = keyof FormInWork["times"];
 type OrganizerItemFormProps = {
   kind: OrganizerKind;
   value: OrganizerItem;
-  /** The pairing under which it is opened. */
-  account: string | undefined;
+  /** The key of the current one; empty until it is known. */
+  account: string;
   onClose: () => void;
-  /** Gets the item with all its fields. A refusal, given or thrown, leaves the form open. */
-  onSave: (item: OrganizerItem) => Refusal | Promise<Refusal>;
+  /**
+   * Gets the item with all its fields, and the account under which it was begun. A refusal, given or
+   * thrown, leaves the form open.
+   */
+  onSave: (item: OrganizerItem, account: string) => Refusal | Promise<Refusal>;
 };
 
 export function OrganizerItemForm(props: OrganizerItemFormProps) {
@@ -67,7 +71,7 @@ export function OrganizerItemForm(props: OrganizerItemFormProps) {
   }
 
   async function save() {
-    if (!readOnly && (await work.run(() => onSave(editedItem())))) close();
+    if (!readOnly && (await work.run(() => onSave(editedItem(), form.account)))) close();
   }
 
   /** Times that nobody touched keep their texts: the fields show less than these may say. */
@@ -128,6 +132,7 @@ export function OrganizerItemForm(props: OrganizerItemFormProps) {
         </>
       }
     >
+      <EarlierAccount begun={form.account} current={account} />
       {kind === "contacts" && (
         <>
           {value.id && (

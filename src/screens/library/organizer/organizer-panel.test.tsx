@@ -30,7 +30,16 @@ async function panel(
   more: Partial<OrganizerView> = {},
   kept: FormInWork | null = null,
 ) {
-  const view = { items, conflicts: [], pending: 0, updated: 1, status: "", local: false, ...more };
+  const view: OrganizerView = {
+    items,
+    conflicts: [],
+    pending: 0,
+    updated: 1,
+    status: "",
+    account: "ada",
+    local: false,
+    ...more,
+  };
   const tamwick = fakeTamwick({
     organizerView: () => view,
     organizerSave: ({ value }) => ({ id: "new", ...value }),
@@ -134,7 +143,12 @@ test.each<[string, OrganizerItem, Record<string, string | boolean>, object | und
   await fill(changes);
   await press("Save");
   expect(dialog()).toBeNull();
-  const expected = { kind: "calendar", value: { id: item.id, ...sent }, shown: item };
+  const expected = {
+    account: "ada",
+    kind: "calendar",
+    value: { id: item.id, ...sent },
+    shown: item,
+  };
   expect(sentTo("organizerSave")).toEqual(sent ? [expected] : []);
 });
 
@@ -239,7 +253,11 @@ test("a form opens again with which the application ended, until it is saved", a
   await flush();
   const value = { id: "a", notes: "Sings in the choir" };
   expect(sent("organizerSave")).toEqual([{ kind: "contacts", value, shown, account: "a" }]);
-  expect(sent("organizerKeepForm").at(-1)).toEqual({ kind: "contacts", form: null });
+  expect(sent("organizerKeepForm").at(-1)).toEqual({
+    kind: "contacts",
+    account: "a",
+    form: null,
+  });
 });
 
 test("after a journey, a kept form changes no time that nobody touched", async () => {
@@ -260,7 +278,7 @@ test("after a journey, a kept form changes no time that nobody touched", async (
   expect(fieldValue("Start")).toBe("2026-05-01T08:00");
   await press("Save");
   const value = { id: "call", title: "Call Ada" };
-  expect(sent("organizerSave")).toEqual([{ kind: "calendar", value, shown: call }]);
+  expect(sent("organizerSave")).toEqual([{ kind: "calendar", value, shown: call, account: "ada" }]);
 });
 
 test("a journey into a country without summer time moves no whole day", async () => {

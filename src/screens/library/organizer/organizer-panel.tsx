@@ -75,8 +75,7 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
     });
 
   /** Only what was changed travels, so that another computer's edit of other fields stays. */
-  async function save(item: OrganizerItem, shown: OrganizerItem) {
-    const account = formInWork(kind)?.account;
+  async function save(item: OrganizerItem, shown: OrganizerItem, account: string) {
     if (!shown.id) await zezavavRequest("organizerSave", { kind, value: item, account });
     else {
       const value = changedFields(item, shown);
@@ -98,14 +97,13 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
         return null;
       case "edit": {
         const { item } = dialog;
-        const saveItem = (edited: OrganizerItem) => save(edited, item);
         return (
           <OrganizerItemForm
             kind={kind}
             value={item}
-            account={view?.account}
+            account={view?.account ?? ""}
             onClose={close}
-            onSave={saveItem}
+            onSave={(edited, account) => save(edited, item, account)}
           />
         );
       }
@@ -126,7 +124,7 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
         <button
           type="button"
           className="primary"
-          disabled={!isReady}
+          disabled={!view}
           onClick={() => open({ ...organizerItemDefaults[kind] })}
         >
           <Plus size={18} aria-hidden="true" />
@@ -145,11 +143,7 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
           </>
         )}
         <SearchField label={`Search ${kind}`} value={search} onChange={setSearch} />
-        <button
-          type="button"
-          disabled={isSyncing || (view?.local && !view.isLocked)}
-          onClick={() => void sync()}
-        >
+        <button type="button" disabled={isSyncing || view?.local} onClick={() => void sync()}>
           <RefreshCw size={18} aria-hidden="true" />
           {isSyncing ? "Syncing…" : "Sync now"}
         </button>
@@ -175,9 +169,7 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
   );
 }
 
-function statusOf({ isLocked, local, pending, status }: OrganizerView): string {
-  if (isLocked)
-    return "Your server’s organizer is locked. “Sync now” asks you to unlock your credential store. What you add before that is shown only while no server is paired.";
+function statusOf({ local, pending, status }: OrganizerView): string {
   if (local) return "Saved locally in your Tamwick folder. Pair a server to use its organizer.";
   if (pending > 0) return `${pending} changes saved offline, waiting to sync.`;
   return status || "Protected offline cache. Automatic sync follows your network preference.";

@@ -1,6 +1,6 @@
 // Plays a day at two computers at random, which have one account or share only their files: people
 // plan, edit, delete and write while the connection comes and goes, the server refuses things,
-// computers are killed, and pairings end and are made again.
+// computers are killed, and pairings end, also while somebody writes, and are made again.
 // Then looks whether whatever somebody typed and nobody deleted is on everybody's screen, whether
 // each letter was sent once or says what keeps it, and whether all agree.
 
@@ -73,7 +73,7 @@ export async function playOffice(
     const mark = `<${++made}>`;
     const kind = pick(organizerKinds);
     const label = kind === "contacts" ? "name" : "title";
-    const { items } = await store.view(kind);
+    const { account, items } = await store.view(kind);
     const shown = pick(items);
     if (shown && random() < 0.2) {
       await store.save(kind, shown, { remove: true });
@@ -88,8 +88,10 @@ export async function playOffice(
     // With an open form, which is saved at any time during the run or after it.
     const syncing = moment < 0.2 ? sync(person).catch(() => {}) : undefined;
     await Promise.race([syncing, setTimeout(moment * 300)]);
-    await store.save(kind, value, isNew ? {} : { shown });
-    marks.add(mark);
+    await loseAccount(computer, async () => {
+      await store.save(kind, value, { account, ...(!isNew && { shown }) });
+      marks.add(mark);
+    });
     await syncing;
     return `writes ${value[label]}`;
   }
@@ -117,15 +119,18 @@ export async function playOffice(
     const mark = `<${++made}>`;
     const to = random() < 0.2 ? "nobody" : "ada@example.com";
     const isOwn = ({ body }: { body: string }) => letters.has(marksOf({ body })[0]!);
-    const begun = (await store.mailView()).drafts.filter(
-      (draft) => !draft.queued && !draft.error && isOwn(draft),
-    );
+    const { account, drafts } = await store.mailView();
+    const begun = drafts.filter((draft) => !draft.queued && !draft.error && isOwn(draft));
     const shown = random() < 0.5 && begun.length > 0 ? pick(begun) : undefined;
-    const letter = { to, subject: "Lunch", body: `${shown?.body ?? "Hello"} ${mark}` };
+    const body = `${shown?.body ?? "Hello"} ${mark}`;
+    const letter = { account, to, subject: "Lunch", body };
     if (random() < 0.2) await sync(person).catch(() => {}); // while he writes
-    const { id } = await store.draft({ ...(shown && { id: shown.id }), ...letter });
-    letters.add(mark);
-    if (sharesFiles || random() < 0.5) return `writes ${letter.body}`;
+    const { id = crypto.randomUUID() } = shown ?? {};
+    const hasPairedAgain = await loseAccount(computer, async () => {
+      await store.draft({ id, ...letter });
+      letters.add(mark);
+    });
+    if (sharesFiles || hasPairedAgain || random() < 0.5) return `writes ${letter.body}`;
     await store.draft({ id, ...letter }, { queue: true });
     return `sends ${letter.body} to ${to}`;
   }
@@ -137,6 +142,18 @@ export async function playOffice(
     if (random() < 0.3) await computer.store.sync().catch(() => {}); // which still finds it
     await pairAgain(computer);
     return "pairs again";
+  }
+
+  /** Now and then, the pairing ends under what somebody writes. He saves it, and pairs again. */
+  async function loseAccount(computer: OrganizerComputer, save: () => Promise<void>) {
+    const isLost = !isQuiet && !sharesFiles && random() < 0.1;
+    if (isLost) computer.pair(false);
+    try {
+      await save();
+    } finally {
+      if (isLost) await pairAgain(computer);
+    }
+    return isLost;
   }
 
   async function pairAgain(computer: OrganizerComputer) {
