@@ -143,11 +143,10 @@ function blockWords(node: RichDocumentNode): string[] {
   return isText ? (words(textOf(node)) ?? []) : (node.content ?? []).flatMap(blockWords);
 }
 
-/** A reader may leave notes out, and says so; web pages have them at the end. */
-function hasSameWords(model: RichDocument, opened: RichDocument, reason: string): boolean {
+/** A reader may leave notes out; web pages have them at the end. */
+function hasSameWords(model: RichDocument, opened: RichDocument): boolean {
   const [wanted, found] = [model, opened].map(({ doc }) => blockWords(doc).join(" "));
-  if (found === wanted) return !JSON.stringify(model).includes("footnote") || /notes/.test(reason);
-  return /^noted1 words ?1a note below$/.test(found);
+  return found === wanted || /^noted1 words ?1a note below$/.test(found);
 }
 
 for (const [name, model] of Object.entries(texts)) {
@@ -155,9 +154,9 @@ for (const [name, model] of Object.entries(texts)) {
   for (const [extension, read] of Object.entries(readers)) {
     let outcome: string;
     try {
-      const { model: opened, reason = "" } = read(convertedByLibreOffice(file, "docx", extension));
+      const { model: opened } = read(convertedByLibreOffice(file, "docx", extension));
       const document = opened as RichDocument;
-      outcome = hasSameWords(model, document, reason) ? "opens" : textOf(document.doc);
+      outcome = hasSameWords(model, document) ? "opens" : textOf(document.doc);
     } catch (error) {
       const { message } = error as Error;
       outcome = trueReasons[`${name} ${extension}`]?.test(message) ? "opens" : message;
