@@ -141,7 +141,7 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
       <div className="dialog-actions">
         <button
           type="button"
-          disabled={isBusy || !connection.paired}
+          disabled={isBusy || !(connection.paired || connection.status.state === "locked")}
           onClick={() => act(() => zezavavRequest("disconnect"))}
         >
           Remove local pairing
