@@ -163,8 +163,8 @@ async function bringSidesTogether(
     );
   if (await hasGoneBack(cycle, former, sides)) former.clear();
   await settleSent(cycle, sides);
-  await noteMovesOutside(cycle, sides);
   tieMovedFiles(cycle, sides);
+  await noteMovesOutside(cycle, sides);
   takeOverDoneMoves(cycle, sides);
   const folders = await prepareWorkspaceFolders(cycle, sides, here);
   passByLongNames(cycle, sides);

@@ -43,3 +43,22 @@ test.each<[string, string, (other: Computer) => Promise<unknown>, object]>([
   for (const computer of [one, other, one, other]) await computer.sync();
   for (const computer of [one, other]) expect(computer.contents()).toEqual(expected);
 });
+
+test("what is moved into a folder that waits stays on the server, and follows once that is settled", async () => {
+  const server = await serverForTest();
+  const [one, other] = [1, 2].map(() => new Computer(server, scratchFolder())) as [
+    Computer,
+    Computer,
+  ];
+  one.write("a.txt", "a");
+  for (const computer of [one, other]) await computer.sync();
+  const tooDeep = Array(40).fill("F").join("/"); // for the server
+  one.makeFolder(tooDeep);
+  await one.move("a.txt", `${tooDeep}/a.txt`);
+  for (const computer of [one, other]) await computer.sync();
+  expect(other.read("a.txt")).toBe("a");
+  await one.move(`${tooDeep}/a.txt`, "b.txt");
+  for (const computer of [one, other]) await computer.sync();
+  expect(other.read("b.txt")).toBe("a");
+  expect(server.files.files()).toHaveLength(1);
+});
