@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import { smallWorkbook } from "../../calculation/testing/small-workbook";
 import { createWorksheetEngine } from "../../calculation/worksheet-engine";
+import { sumOf } from "./sums";
+import { worksheetNumberText } from "./worksheet-values";
 
 const ledger = {
   A1: 46321.28,
@@ -28,4 +30,9 @@ test.each([
 ])("%s is %j", (formula, expected) => {
   const { sheets } = smallWorkbook({ Sheet1: ledger });
   expect(createWorksheetEngine({ sheets }, "Sheet1").evaluate(`=${formula}`, "Z1")).toBe(expected);
+});
+
+test("the total of a long list shows no digits but those of its amounts", () => {
+  const amounts = Array.from({ length: 141 }, (_, at) => (((at + 1) ** 2 * 25) % 100_003) / 100);
+  expect(worksheetNumberText(sumOf(amounts))).toBe("59087.44");
 });

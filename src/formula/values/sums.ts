@@ -14,14 +14,12 @@ function cancelOut(one: number, other: number): boolean {
 
 /** A sum of many numbers, which keeps what each addition rounds away. */
 export class Sum {
-  #plain = 0;
   #before = 0; // of all but the last number
   #roundedAway = 0;
   #last = 0;
 
   add(number: number): void {
     if (number === 0) return;
-    this.#plain += number;
     this.#keep(this.#last);
     this.#last = number;
   }
@@ -29,7 +27,6 @@ export class Sum {
   /** Goes on with the numbers of another sum. */
   include(other: Sum): void {
     if (other.#last === 0) return;
-    this.#plain += other.#plain;
     this.#keep(this.#last);
     this.#keep(other.#before);
     this.#roundedAway += other.#roundedAway;
@@ -44,7 +41,6 @@ export class Sum {
   /** The same sum, to go on with apart. */
   copy(): Sum {
     const copy = new Sum();
-    copy.#plain = this.#plain;
     copy.#before = this.#before;
     copy.#roundedAway = this.#roundedAway;
     copy.#last = this.#last;
@@ -53,11 +49,8 @@ export class Sum {
 
   get total(): number {
     if (cancelOut(this.#before + this.#roundedAway, this.#last)) return 0;
-    const rounded = this.#roundedAway + roundedAway(this.#before, this.#last);
-    const exact = this.#before + this.#last + rounded;
-    // A number as people write it isn't given up for the sake of its last digits.
-    const isWritten = Number(this.#plain.toPrecision(15)) === this.#plain;
-    return isWritten && cancelOut(this.#plain, -exact) ? this.#plain : exact;
+    const rest = this.#roundedAway + roundedAway(this.#before, this.#last);
+    return this.#before + this.#last + rest;
   }
 }
 
