@@ -27,8 +27,11 @@ export type KindFormat<Model extends DocumentModel = DocumentModel> = {
   checkDraft?(model: Model): Model;
   /** The same in steps, between which the process answers others. `check` is then short. */
   checkInSteps?(model: Model): Promise<unknown>;
-  /** Throws where an edit changes what a save into the source package can't write. */
-  checkEdit?(source: Model, edited: Model): void;
+  /**
+   * Throws where an edit changes what a save into the source package can't write. A recovered
+   * draft is checked without the package: it opens, whatever a save will say.
+   */
+  checkEdit?(source: Model, edited: Model, archive?: Uint8Array): void;
   /** Throws where an edit adds more than a package has room for. */
   checkGrowth?(before: Model, after: Model): void;
   /** Whether a user would see no difference: then a save gives the source package back as it was. */

@@ -523,7 +523,7 @@ export class DocumentStore {
     if (model.kind !== current.kind) throw new Error("Document type changed.");
     if (model.kind !== "text") {
       const format = kindFormat(this.#formats, model.kind);
-      if (source) format.checkEdit?.(source.model, model);
+      if (source) format.checkEdit?.(source.model, model, source.archive);
       format.checkGrowth?.(current, model);
     }
     return json;

@@ -11,8 +11,9 @@ import { partText } from "../../core/office/testing/package-of";
 import { workbookStatePart } from "../../core/office/state-part";
 import { readOfficeArchive } from "../../core/office/zip/read-archive";
 import { writeOfficeArchive } from "../../core/office/zip/write-archive";
+import { renameWorksheet } from "../edits/worksheets/rename-worksheet";
 import { blankWorkbook, type WorkbookModel, type WorksheetCell } from "../model/workbook-model";
-import { foreignWorkbook } from "../testing/foreign-workbook";
+import { foreignWorkbook, titles } from "../testing/foreign-workbook";
 import { largeWorkbook, sampleWorkbook } from "../testing/sample-workbook";
 import { workbookStore } from "../testing/workbook-store";
 import { writeWorkbook } from "./own/write-workbook";
@@ -115,6 +116,16 @@ test("an unchanged workbook of another program is saved byte for byte, also afte
   expect(readFileSync(file).equals(archive)).toBe(false);
   await store.save(id, structuredClone(model));
   expect(readFileSync(file).equals(archive)).toBe(true);
+});
+
+test("a worksheet keeps its name where no save could write another", async () => {
+  const archive = foreignWorkbook({ parts: { "docProps/app.xml": titles("An export") } });
+  const { id, file, model } = await openFile("a.xlsx", archive);
+  const renamed = renameWorksheet(model, 0, "Sales");
+  expect(() => store.validate(id, renamed)).toThrow("title metadata is not recognized");
+  const edited = withCell(model, "D4", { value: 1, type: "number" });
+  await store.save(id, edited);
+  expect(await reopened(file)).toEqual(edited);
 });
 
 test("after a crash the draft of an imported workbook can be saved into its package", async () => {

@@ -12,6 +12,7 @@ import { blankWorkbook, type WorkbookModel } from "../model/workbook-model";
 import { CheckedCells, formulaSteps, recordSteps } from "../validate-workbook";
 import { readingSteps, readWorkbook } from "./own/read-workbook";
 import { packageSteps } from "./own/write-workbook";
+import { checkSheetRenames } from "./patch/patch-sheet-names";
 import { validateImportedWorkbook } from "./patch/validate-imported-workbook";
 import { patchingSteps } from "./patch/write-imported-workbook";
 import { withPauses } from "./with-pauses";
@@ -49,7 +50,10 @@ export const workbookFiles: KindFormat<WorkbookModel> = {
     return model;
   },
   checkInSteps: (model) => withPauses(checkingSteps(model)),
-  checkEdit: validateImportedWorkbook,
+  checkEdit(source, edited, archive) {
+    validateImportedWorkbook(source, edited);
+    if (archive) checkSheetRenames(archive, source, edited);
+  },
   checkGrowth: checkLooks,
   isUnchanged: sameValue,
   read: (archive) => readWorkbook(archive, checked),

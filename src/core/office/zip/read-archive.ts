@@ -84,6 +84,13 @@ export async function readAside(
   }
 }
 
+/** One part alone, for questions about a package that opened before. */
+export function readOfficePart(input: Uint8Array, name: string): Uint8Array | undefined {
+  const { bytes, entries } = openArchive(input);
+  const entry = entries.find((each) => each.name === name);
+  return entry && unpack(bytes, entry);
+}
+
 function openArchive(
   input: Uint8Array,
   { allowMacros = false, largestPart = limits.part }: ArchiveRules = {},

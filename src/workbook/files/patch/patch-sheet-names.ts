@@ -6,6 +6,7 @@
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseOfficeXml } from "../../../core/office/office-xml";
 import { packXml } from "../../../core/office/xml/write-xml";
+import { readOfficePart } from "../../../core/office/zip/read-archive";
 import {
   attribute,
   child,
@@ -23,6 +24,7 @@ import { renameSheets, type SheetRenames } from "../../../formula/rewriting/rena
 import type { WorkbookModel } from "../../model/workbook-model";
 import { definedNameElements, isBuiltinName } from "../import/name-sources";
 import type { PackageStructure } from "../import/package-structure";
+import { importedSheetRenames } from "./sheet-renames";
 
 export function patchImportedSheetRenames(
   files: OfficeFiles,
@@ -41,6 +43,17 @@ export function patchImportedSheetRenames(
   }
   if (renames.size > 0 || edited.sheets.length > source.sheets.length)
     patchTitles(files, source, edited, renames.size > 0);
+}
+
+/** Refuses a new name at once if every save would. */
+export function checkSheetRenames(
+  archive: Uint8Array,
+  source: WorkbookModel,
+  edited: WorkbookModel,
+): void {
+  if (importedSheetRenames(source, edited).size === 0) return;
+  const titles = readOfficePart(archive, propertiesPart);
+  if (titles) patchTitles(new Map([[propertiesPart, titles]]), source, edited, true);
 }
 
 const propertiesPart = "docProps/app.xml";
