@@ -17,11 +17,11 @@ type InformationFunction = {
 };
 
 const informationFunctions = new Map<string, InformationFunction>([
-  ["ISBLANK", { takes: 1, compute: (...arg) => singleContent(...arg) === "blank" }],
-  ["ISNUMBER", { takes: 1, compute: (...arg) => singleContent(...arg) === "number" }],
-  ["ISTEXT", { takes: 1, compute: (...arg) => singleContent(...arg) === "text" }],
-  ["ISLOGICAL", { takes: 1, compute: (...arg) => singleContent(...arg) === "boolean" }],
-  ["ISNONTEXT", { takes: 1, compute: (...arg) => singleContent(...arg) !== "text" }],
+  ["ISBLANK", { takes: 1, compute: test("blank") }],
+  ["ISNUMBER", { takes: 1, compute: test("number") }],
+  ["ISTEXT", { takes: 1, compute: test("text") }],
+  ["ISLOGICAL", { takes: 1, compute: test("boolean") }],
+  ["ISNONTEXT", { takes: 1, compute: isNoText }],
   ["ISREF", { takes: 1, compute: isReference }],
   ["ERROR.TYPE", { takes: 1, compute: errorType }],
   ["TYPE", { takes: 1, compute: typeCode }],
@@ -63,9 +63,18 @@ function contentOf(engine: FunctionEngine, argument: Argument): Content {
   return typeof value === "string" ? "text" : typeof value === "number" ? "number" : "boolean";
 }
 
-function singleContent(engine: FunctionEngine, argument: Argument): Content {
-  const content = contentOf(engine, argument);
-  return content === "several values" ? refuse(severalValues) : content;
+/** A range is none of these. Within a list, other programs answer for each of its cells. */
+function test(wanted: Content): InformationFunction["compute"] {
+  return (engine, argument) => {
+    const content = contentOf(engine, argument);
+    if (content === "several values" && engine.isWithinList) refuse(severalValues);
+    return content === wanted;
+  };
+}
+
+function isNoText(engine: FunctionEngine, argument: Argument): boolean {
+  const { value, blank } = worksheetScalarOperand(engine, argument);
+  return blank || typeof value !== "string";
 }
 
 function isReference(engine: FunctionEngine, argument: Argument): boolean {

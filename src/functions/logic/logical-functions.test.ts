@@ -57,7 +57,7 @@ test.each([
   ["ISBLANK(A1)", true],
   ["ISBLANK(A2)", false],
   ['ISBLANK("")', false],
-  ["ISNUMBER(A4:A5)", "#VALUE!"],
+  ["ISNUMBER(A4:A5)", false], // but several values
   ["ISNUMBER(A5)", false],
   ["ISTEXT(A2)", true],
   ["ISLOGICAL(1)", false],
