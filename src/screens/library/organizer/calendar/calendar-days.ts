@@ -25,7 +25,7 @@ const dateAndTime = titleFormat({
 });
 export const shortWeekday = titleFormat({ weekday: "short" });
 
-export function startOfDay(date: Date): Date {
+function startOfDay(date: Date): Date {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate());
 }
 
