@@ -13,7 +13,7 @@ import { renderPhoto } from "./core/app/render-photo";
 import { requireKeyring } from "./core/app/require-keyring";
 import { sayFailedStart } from "./core/app/say-failed-start";
 import { receiveShellFile } from "./core/app/shell-files";
-import { broadcast, lookOutside } from "./core/app/status";
+import { broadcast } from "./core/app/status";
 import { followWindow } from "./core/app/window-life";
 import { createZezavav, type Handover, type Zezavav } from "./core/app/zezavav";
 import { handleZezavavRequest } from "./core/bridge/main/request-channel";
@@ -122,10 +122,7 @@ function buildZezavav(
     },
   });
   const { dataDirectory, workspace } = store;
-  const onChange = () => {
-    broadcast(zezavav);
-    lookOutside(zezavav); // sync may have written an open file
-  };
+  const onChange = () => broadcast(zezavav);
 
   const connection = buildConnection(shell, store, {
     actions: () => workspaceActions,

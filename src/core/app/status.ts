@@ -1,6 +1,5 @@
 // The status that the window gets after every change.
 
-import { sameValue } from "../model/same-value";
 import { modules, type ZezavavStatus } from "../model/zezavav-status";
 import { isServerItem } from "./playback-library";
 import type { Zezavav } from "./zezavav";
@@ -11,23 +10,10 @@ export function status({ version, store, services, window }: Zezavav): ZezavavSt
     workspace: store.workspace,
     connection: services.connection.view(),
     recovery: store.recovery(),
-    changedOutside: store.changedOutside(),
     pdfImporting: services.pdfImport.active,
     fullScreen: window.isFullScreen,
     modules,
   };
-}
-
-/** Tells the window if others have changed an open file by now, or have taken that back. */
-export function lookOutside(zezavav: Zezavav): void {
-  const { store } = zezavav;
-  const before = store.changedOutside();
-  store
-    .lookOutside()
-    .then(() => {
-      if (!sameValue(before, store.changedOutside())) broadcast(zezavav);
-    })
-    .catch(console.error);
 }
 
 /** Also tells the services whose work belongs to one account which account that is now. */

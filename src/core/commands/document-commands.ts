@@ -1,7 +1,7 @@
 // The open files: opened, drafted, saved and closed.
 
 import path from "node:path";
-import { broadcast, lookOutside, status } from "../app/status";
+import { broadcast, status } from "../app/status";
 import type { DocumentCommands } from "../bridge/commands";
 import { safePath } from "../files/safe-path";
 import { spreadsheetImportFormats } from "../store/contract";
@@ -19,10 +19,7 @@ const openFilter = {
 };
 
 export const documentCommands: Handlers<DocumentCommands> = {
-  state(zezavav) {
-    lookOutside(zezavav);
-    return status(zezavav);
-  },
+  state: (zezavav) => status(zezavav),
 
   async fullscreen(zezavav, { enabled }) {
     await zezavav.window.setFullScreen(enabled === true);

@@ -26,12 +26,6 @@ export const modules = [
 
 type ModuleName = (typeof modules)[number];
 
-/** Of an open file, by sync or another program. */
-export type OutsideChange = {
-  id: string;
-  isGone: boolean; // or else there is another version
-};
-
 export type ZezavavStatus = {
   version: string;
   /** The absolute path of the folder with the user's files. */
@@ -39,7 +33,6 @@ export type ZezavavStatus = {
   connection: ConnectionView;
   /** Newest first. */
   recovery: RecoveryItem[];
-  changedOutside: OutsideChange[];
   /** The text of a PDF is being read. */
   pdfImporting: boolean;
   fullScreen: boolean;

@@ -210,26 +210,6 @@ test("a save changes what was typed and nothing else", async () => {
   );
 });
 
-test("an open file that others have replaced is told of, until its text is saved elsewhere", async () => {
-  const { store, file } = openedStore();
-  const target = file("a.txt", "old");
-  const { id } = await store.open(target);
-  const changed = async () => {
-    await store.lookOutside();
-    return store.changedOutside();
-  };
-  file("a.txt", "newer");
-  expect(await changed()).toEqual([{ id, isGone: false }]);
-  file("a.txt", "old"); // as when somebody takes his change back
-  expect(await changed()).toEqual([]);
-  rmSync(target);
-  expect(await changed()).toEqual([{ id, isGone: true }]);
-  file("a.txt", "newer");
-  expect(await changed()).toEqual([{ id, isGone: false }]);
-  await store.save(id, text("old"), path.join(path.dirname(target), "b.txt"));
-  expect(store.changedOutside()).toEqual([]);
-});
-
 test("a file that changes while it opens is open as it is by then, and one that is gone isn’t", async () => {
   const { store, file } = openedStore();
   const target = file("a.docx", fakePackage(foreign));

@@ -32,11 +32,10 @@ import { kindSuffix, type DocumentKind, type DocumentModel } from "../model/docu
 import type { DocumentSession, DocumentView, FileVersion } from "../model/document-session";
 import type { FirstLook } from "../model/first-look";
 import { safeName } from "../model/text/safe-name";
-import type { OutsideChange, RecoveryItem } from "../model/zezavav-status";
+import type { RecoveryItem } from "../model/zezavav-status";
 import { checkedJson } from "./checked-json";
 import type { StoreFormats } from "./contract";
 import { kindFormat } from "./kind-format";
-import { OutsideChanges } from "./outside-changes";
 import { SpareRoom } from "./spare-room";
 import { publishFile, standingFile, stillStands, type StandingFile } from "./publish-file";
 import { readDocument, shownName, type LookAhead, type OpenOptions } from "./read-document";
@@ -70,7 +69,6 @@ export class DocumentStore {
 
   readonly #formats: StoreFormats;
   readonly #drafts: RecoveryDrafts;
-  readonly #outsideChanges = new OutsideChanges();
   #isEnding = false;
   /** Models never change, so each is checked once. */
   readonly #checked = new WeakSet<DocumentModel>();
@@ -273,15 +271,6 @@ export class DocumentStore {
 
   recovery(): RecoveryItem[] {
     return this.#drafts.list();
-  }
-
-  /** What others had done to open files at the last look. */
-  changedOutside(): OutsideChange[] {
-    return this.#outsideChanges.among(this.sessions.values());
-  }
-
-  lookOutside(): Promise<void> {
-    return this.#outsideChanges.look(this.sessions.values());
   }
 
   /** Opens a draft as the file that it was. A file that is still open is newer than its draft. */

@@ -247,7 +247,6 @@ function calmStatus(): ZezavavStatus {
       homeAvailable: false,
     },
     recovery: [],
-    changedOutside: [],
     pdfImporting: false,
     fullScreen: false,
     modules,

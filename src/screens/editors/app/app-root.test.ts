@@ -61,17 +61,6 @@ const visits: [screen: string, visit: () => Promise<unknown>][] = [
       await button("Recover unsaved work").waitFor();
     },
   ],
-  [
-    "a file that changed on the disk",
-    async () => {
-      await inPage(async (tamwick) => {
-        const session = await tamwick.request("new", { kind: "text" });
-        tamwick.sendStatus({ changedOutside: [{ id: session.id, isGone: false }] });
-        tamwick.handOver({ kind: "documents", session });
-      });
-      await page.getByText("This file changed outside Tamwick").waitFor();
-    },
-  ],
   ["spreadsheets", () => button("Spreadsheets").click()],
   [
     "templates",
@@ -392,19 +381,6 @@ test("a message that comes while a dialog covers the window shows in the dialog"
   expect(await page.getByLabel("Template name").inputValue()).toBe("Notes");
 });
 
-test("whoever comes back to the window hears at once that his file changed outside", async () => {
-  page = await screens.open({ width: 960, height: 680 });
-  await button("Open").click();
-  await textArea().waitFor();
-  await inPage((tamwick) => {
-    const changedOutside = Array.from(tamwick.files.keys(), (id) => ({ id, isGone: false }));
-    tamwick.status = { ...tamwick.status, changedOutside };
-    window.dispatchEvent(new Event("focus"));
-  });
-  await page.getByText("This file changed outside Tamwick").waitFor();
-  expect(await focusedName()).toBe("Plain text document");
-});
-
 test("a message moves nothing that somebody may be about to click", async () => {
   page = await screens.open({ width: 960, height: 680 });
   await button("Open").click();
@@ -416,25 +392,6 @@ test("a message moves nothing that somebody may be about to click", async () => 
   await button("Save current file").click();
   await page.getByRole("alert").waitFor();
   expect(await place()).toEqual(before);
-});
-
-test("who writes in a folder that waits for sync reads why, and nobody else does", async () => {
-  page = await screens.open({ width: 960, height: 680 });
-  await inPage(async (tamwick) => {
-    const { workspace, connection } = tamwick.status;
-    const issues = [{ path: "Plans", error: "Close its tabs, and it moves here, too." }];
-    const status = { ...connection.status, issues };
-    tamwick.sendStatus({ connection: { ...connection, status } });
-    for (const name of ["Plans/a.txt", "Plans 2/b.txt"]) {
-      const session = await tamwick.request("new", { kind: "text" });
-      tamwick.handOver({
-        kind: "documents",
-        session: { ...session, path: `${workspace}/${name}` },
-      });
-    }
-  });
-  const reasons = page.getByText("“Plans” isn’t synced now. Close its tabs");
-  await expect.poll(() => reasons.count()).toBe(1);
 });
 
 test("a text is written, saved and closed by keyboard, and keeps its line ends", async () => {

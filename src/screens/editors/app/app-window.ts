@@ -148,11 +148,6 @@ export class AppWindow {
 
   readonly refreshStatus = async () => this.#setStatus(await this.#tamwick.request("state"));
 
-  /** Other programs and computers may have changed them. */
-  readonly followFiles = () => {
-    this.refreshStatus().catch((failure: unknown) => this.report(failureMessage(failure)));
-  };
-
   chooseSection(section: Section) {
     this.#forgetNews();
     const file = this.#activeSummary();

@@ -58,50 +58,10 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
         </p>
       )}
       <NewerDraft session={session} />
-      <OutsideChange {...{ id, isShown }} />
-      <SyncIssue file={session.path} />
       <FaultBoundary>
         <Editor {...{ session, isShown, screens }} />
       </FaultBoundary>
     </section>
-  );
-}
-
-function OutsideChange({ id, isShown }: { id: string; isShown: boolean }) {
-  const { followFiles } = useApp();
-  // Whoever comes back to a file must not write on in an old text.
-  useEffect(() => {
-    if (!isShown) return;
-    followFiles();
-    window.addEventListener("focus", followFiles);
-    return () => window.removeEventListener("focus", followFiles);
-  }, [isShown, followFiles]);
-  const changes = useWindowState((state) => state.status!.changedOutside);
-  const change = changes.find((each) => each.id === id);
-  if (!change) return null;
-  return (
-    <p className="reason" role="status">
-      {change.isGone
-        ? "This file was moved or deleted outside Tamwick, or its drive is gone. Save it to keep what is shown here."
-        : "This file changed outside Tamwick, and its earlier content is shown here. Close it and open it again, or save a separate copy to keep both versions."}
-    </p>
-  );
-}
-
-/** Why others don't get what is saved here: sync can't go on with the file, or with a folder around it. */
-function SyncIssue({ file }: { file: string }) {
-  const issue = useWindowState(({ status }) => {
-    const { workspace, connection } = status!;
-    const place = `${file}/`.replaceAll("\\", "/");
-    const isAround = (path: string) =>
-      place.startsWith(`${workspace}/${path}/`.replaceAll("\\", "/"));
-    return connection.status.issues?.find(({ path }) => isAround(path));
-  });
-  if (!issue) return null;
-  return (
-    <p className="reason" role="status">
-      “{issue.path}” isn’t synced now. {issue.error}
-    </p>
   );
 }
 
