@@ -43,8 +43,6 @@ export type DocumentSession = {
   macros?: MacroPackage | undefined;
   /** A macro's result was applied to the model. */
   macrosExecuted?: boolean | undefined;
-  /** The recovery draft that held more of this file than the file itself, when it was opened. */
-  newerDraft?: string | undefined;
 };
 
 export type DocumentView<Model extends DocumentModel = DocumentModel> = {
@@ -66,8 +64,6 @@ export type DocumentView<Model extends DocumentModel = DocumentModel> = {
   extension: string;
   macrosPreserved: boolean;
   macrosExecuted: boolean;
-  /** The id of a recovery draft that held more than the file when it was opened. */
-  newerDraft?: string | undefined;
 };
 
 /** One earlier version of a file, as the version history shows it. */

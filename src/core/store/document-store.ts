@@ -112,7 +112,6 @@ export class DocumentStore {
       extension: extensionOf(session),
       macrosPreserved: session.macros !== undefined,
       macrosExecuted: session.macrosExecuted ?? false,
-      newerDraft: session.newerDraft,
     };
   }
 
@@ -197,10 +196,6 @@ export class DocumentStore {
       return this.#read(file, options, lookAhead);
     return {
       ...(isCopy ? { sourcePath: file } : { path: file, hash, folder: folderIdentity(file) }),
-      // What was made from a template is no newer template.
-      newerDraft: /\.(dot|xlt)\w?$/i.test(file)
-        ? undefined
-        : this.#drafts.newerThan(file, { hash, modified: status!.mtimeMs }),
       name: shownName(file, read, result.model.kind),
       model: result.model,
       editable: result.editable,
@@ -279,15 +274,8 @@ export class DocumentStore {
     const open = this.sessions.get(id);
     if (open) return this.view(open);
     const session = recoveredSession(this.#drafts.read(id), this.#drafts, this.#formats);
-    this.sessions.set(id, this.#atNewPlace(session));
-    return this.view(this.session(id));
-  }
-
-  /** The file of a draft may have been opened where it is since its folder was renamed. */
-  #atNewPlace(session: DocumentSession): DocumentSession {
-    const moved = [...this.sessions.values()].find(({ newerDraft }) => newerDraft === session.id);
-    if (!session.path || !moved?.path || entryAt(session.path)) return session;
-    return { ...session, path: moved.path, folder: moved.folder, name: moved.name };
+    this.sessions.set(id, session);
+    return this.view(session);
   }
 
   /**

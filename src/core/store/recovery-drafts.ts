@@ -59,13 +59,10 @@ export type RecoveryDraft = {
 
 type DraftFacts = Omit<RecoveryDraft, "model">;
 
-/** What a draft says about itself, without its content. */
-type DraftItem = RecoveryItem & Pick<RecoveryDraft, "path" | "sourcePath" | "hash">;
-
 type KnownDraft = {
   status: Stats;
   /** Nothing for a file that is no readable draft. */
-  item: DraftItem | undefined;
+  item: RecoveryItem | undefined;
   /** What this process wrote last, to tell when writing it again would change nothing. */
   model?: WeakRef<DocumentModel>;
   facts?: string;
@@ -101,7 +98,6 @@ export class RecoveryDrafts {
    */
   write(session: DocumentSession, modelJson: () => ModelJson): void {
     const facts = this.#factsOf(session);
-    const { id, name, path, sourcePath, hash } = facts;
     if (this.#stands(session, JSON.stringify(facts))) return;
 
     const replaced = packagesOf(session).filter(
@@ -117,7 +113,7 @@ export class RecoveryDrafts {
 
     this.#known.set(`${session.id}.json`, {
       status: entryAt(this.#at(`${session.id}.json`))!,
-      item: { id, name, path, sourcePath, hash, updated },
+      item: { id: session.id, name: session.name, updated },
       model: new WeakRef(session.model),
       facts: JSON.stringify(facts),
     });
@@ -134,24 +130,6 @@ export class RecoveryDrafts {
 
   /** Newest first. What is no readable draft is left alone and not listed. */
   list(): RecoveryItem[] {
-    return this.#items().map(({ id, name, updated }) => ({ id, name, updated }));
-  }
-
-  /**
-   * The newest draft of a file, or of its converted copy, that holds more than the file does now.
-   * A file whose folder was renamed is known by its name and its content.
-   */
-  newerThan(file: string, { hash, modified }: { hash: string; modified: number }) {
-    const hasMoved = (from = "") => path.basename(from) === path.basename(file) && !entryAt(from);
-    return this.#items().find((draft) => {
-      const isHere = (draft.path ?? draft.sourcePath) === file;
-      if (draft.hash === hash) return isHere || hasMoved(draft.path);
-      // Drafts know whole milliseconds. Within the same one, nobody has gone on with the file.
-      return isHere && draft.updated >= Math.floor(modified);
-    })?.id;
-  }
-
-  #items(): DraftItem[] {
     const names = readdirSync(this.#folder).filter((name) => draftName.test(name));
     const standing = new Set(names);
     for (const name of this.#known.keys()) if (!standing.has(name)) this.#known.delete(name);
@@ -232,7 +210,7 @@ export class RecoveryDrafts {
     return status !== undefined && isSameFile(known.status, status);
   }
 
-  #itemOf(name: string): DraftItem | undefined {
+  #itemOf(name: string): RecoveryItem | undefined {
     const status = entryAt(this.#at(name));
     if (!status) return undefined;
     const known = this.#known.get(name);
@@ -303,14 +281,14 @@ function parseDraft(text: string): RecoveryDraft {
   }
 }
 
-function readItem(folder: string, id: string, status: Stats): DraftItem | undefined {
+function readItem(folder: string, id: string, status: Stats): RecoveryItem | undefined {
   if (!status.isFile() || status.size > largestDraft) return undefined;
   try {
     const draft =
       readEnds(path.join(folder, `${id}.json`), status.size) ?? readRecoveryRecord(folder, id);
-    const { name, path: file, sourcePath, hash, updated } = draft;
+    const { name, updated } = draft;
     const isItem = draft.id === id && typeof name === "string" && Number.isFinite(updated);
-    return isItem ? { id, name, path: file, sourcePath, hash, updated } : undefined;
+    return isItem ? { id, name, updated } : undefined;
   } catch {
     return undefined;
   }

@@ -10,7 +10,6 @@ import {
   renameSync,
   rmSync,
   rmdirSync,
-  utimesSync,
   writeFileSync,
 } from "node:fs";
 import { spawn } from "node:child_process";
@@ -267,22 +266,6 @@ test.each([
   expect(readFileSync(target, "utf8")).toBe("newer");
 });
 
-test("a draft is offered, and saved, where its folder is since it was renamed", async () => {
-  const { folder, store, restart } = openedStore();
-  const [before, after] = ["before", "after"].map((name) => path.join(folder, name, "a.txt"));
-  mkdirSync(path.dirname(before));
-  writeFileSync(before, "old");
-  const { id } = await store.open(before);
-  store.draft(id, text("typed"));
-  renameSync(path.dirname(before), path.dirname(after));
-
-  const later = restart();
-  expect((await later.open(after)).newerDraft).toBe(id);
-  await later.save(id, later.recover(id).model);
-  expect(readFileSync(after, "utf8")).toBe("typed");
-  expect(existsSync(before)).toBe(false);
-});
-
 /** No file can be made in the data directory, but for what fits into the spare room. */
 function whileDataDiskIsFull<Result>(store: DocumentStore, action: () => Promise<Result>) {
   const spare = path.join(store.recoveryDirectory, "spare-room");
@@ -340,25 +323,6 @@ test("the name of a draft is on the disk when its bytes are", async () => {
     changes,
   );
   expect(calls.lastIndexOf("fsyncSync")).toBeGreaterThan(calls.lastIndexOf("renameSync"));
-});
-
-test("a file says that a draft holds more of it", async () => {
-  const { store, file, restart } = openedStore();
-  const target = file("a.txt", "old");
-  const { id } = await store.open(target);
-  expect((await store.open(target)).newerDraft).toBeUndefined();
-  store.draft(id, text("typed"));
-  const later = restart();
-  expect((await later.open(target)).newerDraft).toBe(id);
-  // A converted copy has no place of its own yet, but the file that it came from.
-  const table = file("a.csv", "1,2");
-  const copy = await store.open(table);
-  store.draft(copy.id, fakeModel("workbook", "3"));
-  expect((await later.open(table)).newerDraft).toBe(copy.id);
-  // Somebody went on with the file after the draft.
-  writeFileSync(target, "later");
-  utimesSync(target, new Date(), new Date(Date.now() + 60_000));
-  expect((await later.open(target)).newerDraft).toBeUndefined();
 });
 
 test("input that is not entered yet is drafted beside the open file", async () => {

@@ -50,17 +50,6 @@ const visits: [screen: string, visit: () => Promise<unknown>][] = [
         }),
       ),
   ],
-  [
-    "a file with a newer draft",
-    async () => {
-      await inPage(async (tamwick) => {
-        const session = { ...(await tamwick.request("new", { kind: "text" })), newerDraft: "1" };
-        tamwick.sendStatus({ recovery: [{ id: "1", name: "Letter.txt", updated: 0 }] });
-        tamwick.handOver({ kind: "documents", session });
-      });
-      await button("Recover unsaved work").waitFor();
-    },
-  ],
   ["spreadsheets", () => button("Spreadsheets").click()],
   [
     "templates",

@@ -365,27 +365,6 @@ test("a file whose folder is gone is not called saved any more", async () => {
   expect(app.state.files).toMatchObject([{ dirty: true }]);
 });
 
-test("a newer draft takes the place of its file, but not of what was typed there", async () => {
-  const draft = {
-    ...tamwick.files.get(await newText("after the crash"))!,
-    id: "draft",
-    dirty: true,
-  };
-  tamwick.answer({ recover: () => draft });
-  const older = await newText();
-  app.files.store({ ...app.files.get(older)!, newerDraft: "draft" });
-  type(older, "gone on");
-  await app.recoverNewer(older);
-  expect(app.state.active).toBe("draft");
-  expect(app.files.get(older)).toBeDefined();
-
-  await app.close("draft", "keepDraft");
-  app.files.store({ ...app.files.get(older)!, dirty: false });
-  await app.recoverNewer(older);
-  expect(app.state.active).toBe("draft");
-  expect(app.files.get(older)).toBeUndefined();
-});
-
 test("the draft of an open file shows its tab instead of older text", async () => {
   const id = await newText("newer");
   app.chooseSection("spreadsheets");

@@ -272,16 +272,9 @@ export class AppWindow {
 
   /** The draft of an open file is older than what its tab holds. */
   recover(id: string) {
-    return this.run(() => this.#showDraft(id));
-  }
-
-  /** The draft takes the place of its file, unless somebody has typed there by now. */
-  recoverNewer(id: string) {
     return this.run(async () => {
-      const draft = this.files.get(id)?.newerDraft;
-      if (!draft) return;
-      await this.#showDraft(draft);
-      if (this.files.isSaved(id)) await this.#closeFile(id);
+      if (this.files.get(id)) this.chooseFile(id);
+      else await this.#open(this.#tamwick.request("recover", { id }));
     });
   }
 
@@ -384,11 +377,6 @@ export class AppWindow {
 
   ask(command: "pdfCancel" | "feedback" | "website") {
     return this.run<unknown>(() => this.#tamwick.request(command));
-  }
-
-  async #showDraft(id: string) {
-    if (this.files.get(id)) this.chooseFile(id);
-    else await this.#open(this.#tamwick.request("recover", { id }));
   }
 
   async #saveFile(id: string, saveAs: boolean) {

@@ -14,7 +14,6 @@ import { goToText, isInWork } from "../areas";
 import { createFile } from "../create-file";
 import { FaultBoundary } from "../fault-boundary";
 import type { HostedScreens } from "./hosted-screens";
-import { NewerDraft } from "./newer-draft";
 
 type EditorPanelProps = { id: string; isShown: boolean; screens: HostedScreens };
 
@@ -57,7 +56,6 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
           {session.reason || "This file is read-only."}
         </p>
       )}
-      <NewerDraft session={session} />
       <FaultBoundary>
         <Editor {...{ session, isShown, screens }} />
       </FaultBoundary>
