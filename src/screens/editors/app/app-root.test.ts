@@ -497,36 +497,6 @@ test("until a new file stands there, no key writes into the one in front", async
   expect((await textLines())[0]).toContain("x");
 });
 
-/** The next file opens when "arrive" is called in the page. */
-const openLate = () =>
-  page.evaluate(`tamwick.request("new", { kind: "text" }).then((late) => tamwick.answer({
-    open: () => new Promise((open) => { arrive = () => open(late); }),
-  }))`);
-
-test("who types on while a file opens stays there, and finds it in its tab", async () => {
-  page = await screens.open({ width: 960, height: 680 });
-  await page.keyboard.press("Control+o");
-  await textArea().waitFor();
-  await openLate();
-  await page.keyboard.press("Control+o");
-  await page.keyboard.type("One");
-  await page.evaluate("arrive()");
-  await button("Close Untitled.txt").waitFor();
-  await page.keyboard.type(" two ");
-  expect((await textLines())[0]).toMatch(/^One two A line/);
-});
-
-test("a file comes to the front where a key has written nothing, and takes the next", async () => {
-  page = await screens.open({ width: 960, height: 680 });
-  await openLate();
-  await page.getByRole("button", { name: "Open a file" }).press("Enter");
-  await page.keyboard.press("x");
-  await page.evaluate("arrive()");
-  await page.getByRole("heading", { name: "Untitled.txt" }).waitFor();
-  await page.keyboard.type("Dear");
-  expect(await textLines()).toEqual(["Dear"]);
-});
-
 test("the first document takes keys from the moment on that its name shows", async () => {
   page = await screens.open({ width: 960, height: 680 });
   await button("New document").first().click();

@@ -6,7 +6,6 @@ import { Mark } from "../../look/mark";
 import { NoticeIsNews, WindowNotice, WindowReport } from "../../look/window-notice";
 import { AppContext, useApp, useWindowState } from "./app-context";
 import type { AppWindow } from "./app-window";
-import { isInText } from "./areas";
 import { WindowDialogs } from "./dialogs/window-dialogs";
 import { BusyPointer } from "./frame/busy-pointer";
 import { FileTabs } from "./frame/file-tabs";
@@ -73,7 +72,6 @@ function AfterStart({ children }: { children: ReactNode }) {
 }
 
 function AppScreen({ screens }: { screens: HostedScreens }) {
-  const app = useApp();
   const files = useWindowState((state) => state.files);
   const isFullScreen = useWindowState((state) => state.status!.fullScreen);
   const toolbarShown = useWindowState((state) => state.toolbarShown);
@@ -88,13 +86,7 @@ function AppScreen({ screens }: { screens: HostedScreens }) {
       <main>
         <Header />
         <FileTabs />
-        <div
-          className="work-area"
-          onKeyDown={({ target }) => {
-            // Who writes on isn't led away from there.
-            if (isInText(target as Element)) app.stay();
-          }}
-        >
+        <div className="work-area">
           {files.map(({ id }) => (
             <EditorPanel key={id} id={id} isShown={id === visible?.id} screens={screens} />
           ))}

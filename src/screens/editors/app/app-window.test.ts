@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { ShellFile } from "../../../core/bridge/commands";
 import type { DocumentView } from "../../../core/model/document-session";
 import { fakeTamwick, type FakeTamwick } from "../../testing/fake-tamwick";
 import { AppWindow } from "./app-window";
@@ -395,18 +394,6 @@ test("handed-over files open one after the other, also past one that fails", asy
   expect(app.state.notice).toBe("");
 });
 
-test("a photo from the system that comes late leaves the user where he is by now", async () => {
-  let answer!: (file: ShellFile) => void;
-  tamwick.answer({ nextShellFile: () => new Promise((done) => (answer = done)) });
-  tamwick.handOver({ error: "", name: "" });
-  await vi.advanceTimersByTimeAsync(0);
-  app.chooseSection("contacts");
-  answer({ kind: "photos", row: { key: "late", name: "Late.jpg", size: 1 } });
-  await vi.advanceTimersByTimeAsync(0);
-  expect(app.state).toMatchObject({ section: "contacts", shellPhoto: null });
-  expect(app.state.notice).toContain("“Late.jpg” has opened late.");
-});
-
 test("a file that is looked at while it opens comes in front once, and goes when it is refused", async () => {
   const letter = await newText();
   const model = { kind: "workbook", sheets: [] };
@@ -424,41 +411,6 @@ test("a file that is looked at while it opens comes in front once, and goes when
   app.show({ ...look, id: "budget", isOpening: undefined, editable: true });
   expect(app.state.active).toBe(letter);
   expect(app.state.files[1]).toMatchObject({ id: "budget", editable: true });
-});
-
-test("a file that opens slowly waits in its tab for those who have gone elsewhere", async () => {
-  let answer = () => {};
-  const made = tamwick.files.get(await newText())!;
-  tamwick.answer({
-    new: () => new Promise((done) => (answer = () => done({ ...made, id: "late" }))),
-  });
-  const creating = app.createFile("text");
-  app.chooseSection("contacts");
-  tamwick.firstLook("late", { ...made, isOpening: true });
-  expect(app.state.section).toBe("contacts");
-  answer();
-  await creating;
-  expect(app.state).toMatchObject({
-    section: "contacts",
-    files: [{ id: made.id }, { id: "late" }],
-  });
-});
-
-test("a file that opens slowly doesn't come before one that was asked for later", async () => {
-  const made = tamwick.files.get(await newText())!;
-  const answers: (() => void)[] = [];
-  tamwick.answer({
-    openWorkspace: ({ path }) =>
-      new Promise((done) => answers.push(() => done({ ...made, id: path }))),
-  });
-  const opening = [app.openFromWorkspace("slow"), app.openFromWorkspace("quick")];
-  for (const answer of answers.reverse()) {
-    answer();
-    await vi.advanceTimersByTimeAsync(0);
-  }
-  await Promise.all(opening);
-  expect(app.state.active).toBe("quick");
-  expect(app.files.get("slow")).toBeDefined();
 });
 
 test("a section keeps the file in front only where it belongs", async () => {

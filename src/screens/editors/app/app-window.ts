@@ -17,7 +17,6 @@ import { isDialogOpen, leaveDialogs, makeWay, whenNoDialog } from "../dialogs/op
 import { MessageLine } from "./message-line";
 import { OpenFiles, type CloseChoice } from "./open-files";
 import { sectionOf, type Section } from "./sections";
-import { visibleFile } from "./visible-file";
 import type { FilesLocation } from "./work-area/hosted-screens";
 
 /** An open file without its content, so that typing redraws only its editor. */
@@ -60,11 +59,6 @@ export class AppWindow {
   readonly #listeners = new Set<() => void>();
   readonly #subscriptions: Unsubscribe[] = [];
   #shellFiles: Promise<void> | undefined;
-  /**
-   * What the user waits for, which alone comes to the front: the file that he asked for last, or
-   * those that the system hands over.
-   */
-  #awaited: Promise<DocumentView | null> | "handed over" | null = null;
   /** Why sync doesn't go on, as the connection says. */
   #trouble = "";
   /** Where the user was before the latest file showed that is still being opened. */
@@ -153,29 +147,18 @@ export class AppWindow {
     const file = this.#activeSummary();
     const keepsFile =
       !file || !["documents", "spreadsheets"].includes(section) || sectionOf(file.kind) === section;
-    if (section !== this.#state.section) this.stay();
     this.#set({ section, active: keepsFile ? this.#state.active : null });
   }
 
   chooseFile(id: string) {
-    this.stay();
-    this.#bringForward(id);
+    this.#forgetNews();
+    const file = this.files.get(id);
+    if (file) this.#set({ active: id, section: sectionOf(file.model.kind) });
   }
-
-  /** The user works on where he is. What he has asked for comes into its tab. */
-  readonly stay = () => {
-    this.#awaited = null;
-  };
 
   /** A dialog belongs to what lies below it, and is still there when the window stays open. */
   #showAskedAbout(id: string) {
     if (!isDialogOpen()) this.chooseFile(id);
-  }
-
-  #bringForward(id: string) {
-    this.#forgetNews();
-    const file = this.files.get(id);
-    if (file) this.#set({ active: id, section: sectionOf(file.model.kind) });
   }
 
   /** Good news was read where it came. */
@@ -196,20 +179,9 @@ export class AppWindow {
   }
 
   async #open(asked: Promise<DocumentView | null>) {
-    this.#awaited = asked;
     const view = await asked;
-    if (!view) return;
-    await this.loadEditor(view.model.kind);
-    if (this.#awaited !== asked) return this.#leaveInTab(view);
-    this.stay();
+    if (view) await this.loadEditor(view.model.kind);
     this.show(view);
-  }
-
-  #leaveInTab(view: DocumentView) {
-    this.files.store(view);
-    // Whoever has looked at it already may still do so, and a refusal must stay.
-    if (visibleFile(this.#state)?.id !== view.id && !this.#state.notice)
-      this.report(`“${view.name}” is open in its tab.`, "news");
   }
 
   readonly show = (view: DocumentView | null) => {
@@ -218,7 +190,7 @@ export class AppWindow {
     if (this.files.get(view.id)?.isOpening) return this.files.store(view);
     this.#showAfterDialogs(view.name, () => {
       this.files.store(view);
-      this.#bringForward(view.id);
+      this.chooseFile(view.id);
     });
   };
 
@@ -237,7 +209,7 @@ export class AppWindow {
     const { section, active } = this.#state;
     this.#before = { section, active };
     this.files.store(view);
-    if (this.#awaited) this.#bringForward(view.id);
+    this.chooseFile(view.id);
   }
 
   /** The file was refused: the window is as it was before. */
@@ -425,7 +397,6 @@ export class AppWindow {
   /** One after the other, also when several are handed over at once. */
   #takeShellFiles() {
     makeWay();
-    this.#awaited = "handed over";
     this.#shellFiles = (this.#shellFiles ?? Promise.resolve()).then(async () => {
       try {
         let file: ShellFile | null;
@@ -447,15 +418,8 @@ export class AppWindow {
       return report(error.includes(name) ? error : `${name}: ${error}`);
     }
     works();
-    const isLate = this.#awaited !== "handed over"; // the user has gone elsewhere since
-    if ("session" in file) {
-      if (isLate && file.session) this.#leaveInTab(file.session);
-      else this.show(file.session);
-    } else if (isLate) {
-      const name = "row" in file ? file.row.name : nameOf(file);
-      if ("rows" in file) this.#set({ shellMedia: file });
-      this.report(`“${name}” has opened late. Open it again to bring it to the front.`, "news");
-    } else if ("row" in file) {
+    if ("session" in file) this.show(file.session);
+    else if ("row" in file) {
       const section = isDialogOpen() ? this.#state.section : "photos";
       this.#set({ section, shellPhoto: file.row });
     } else {

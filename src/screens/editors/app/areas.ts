@@ -40,10 +40,6 @@ export function goToText(panel: Element | null): void {
   panel?.querySelector<HTMLElement>(texts)?.focus({ preventScroll: true });
 }
 
-/** Rather than on a button or in a list. */
-export const isInText = (element: Element) =>
-  element.matches(`:read-write, ${texts}, [role=grid] *`);
-
 /** Rather than among the commands around it. */
 export const isInWork = (element: Element) => areaOf(element) === work;
 
