@@ -99,7 +99,7 @@ export type ShellFile =
   | { kind: "documents" | "spreadsheets"; session: DocumentView | null }
   | { kind: "photos"; row: ContentRow }
   | { kind: MediaKind; rows: QueueRow[]; id: string }
-  | { error: string; name: string };
+  | { error: string };
 
 export type ExportCommands = {
   exportDocument: Command<Open & { format: string }, Written>;

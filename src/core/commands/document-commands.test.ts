@@ -87,7 +87,6 @@ test("files that were handed over open in their order, and one that is gone says
   expect(await run("nextShellFile", {})).toMatchObject({ session: { name: "one.txt" } });
   expect(await run("nextShellFile", {})).toEqual({
     error: "“gone.txt” is no longer there.",
-    name: "gone.txt",
   });
   expect(await run("nextShellFile", {})).toMatchObject({ session: { name: "two.TXT" } });
   expect(await run("nextShellFile", {})).toBeNull();

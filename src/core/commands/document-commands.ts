@@ -47,8 +47,7 @@ export const documentCommands: Handlers<DocumentCommands> = {
     try {
       return await takeShellFile(zezavav, file);
     } catch (error) {
-      const message = (error as Error).message || "Unable to open the selected file.";
-      return { error: message, name: path.basename(file) };
+      return { error: (error as Error).message || "Unable to open the selected file." };
     }
   },
 

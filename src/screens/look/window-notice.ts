@@ -6,14 +6,6 @@ import { createContext, useContext, useEffect, useEffectEvent } from "react";
 /** Puts a message into the line. Good news looks calmer than what went wrong. */
 export type Report = (message: string, kind?: "news") => void;
 
-/** The line as one place of the window has it, such as an open file or a section. */
-export type MessagePlace = {
-  /** An empty message takes back what this place has told, and nothing of others. */
-  report: Report;
-  /** Something works there: what was told of a failure goes once it could be read. */
-  works: () => void;
-};
-
 export const WindowNotice = createContext("");
 
 export const NoticeIsNews = createContext(false);

@@ -4,7 +4,6 @@
 
 import type { DelimitedOptions, PrintOptions, ShellFile } from "../../../core/bridge/commands";
 import type { Tamwick, Unsubscribe } from "../../../core/bridge/tamwick";
-import type { SyncStatus } from "../../../core/model/connection-view";
 import type { DocumentKind } from "../../../core/model/document-model";
 import type { DocumentView } from "../../../core/model/document-session";
 import { isDelimitedFormat } from "../../../core/model/export-formats";
@@ -59,8 +58,6 @@ export class AppWindow {
   readonly #listeners = new Set<() => void>();
   readonly #subscriptions: Unsubscribe[] = [];
   #shellFiles: Promise<void> | undefined;
-  /** Why sync doesn't go on, as the connection says. */
-  #trouble = "";
   /** Where the user was before the latest file showed that is still being opened. */
   #before: Pick<WindowState, "section" | "active"> = { section: "documents", active: null };
   #state: WindowState = {
@@ -85,7 +82,7 @@ export class AppWindow {
     private readonly loadEditor: (kind: DocumentKind) => Promise<void> = async () => {},
   ) {
     this.#tamwick = tamwick;
-    this.files = new OpenFiles(tamwick.request, (id) => this.messages.at(`drafts of ${id}`).report);
+    this.files = new OpenFiles(tamwick.request, (id) => this.messages.at(`drafts of ${id}`));
     this.files.subscribe(() => this.#summarise());
   }
 
@@ -134,8 +131,7 @@ export class AppWindow {
   /** Gives null where the work failed. */
   async run<Result>(work: () => Promise<Result>): Promise<Result | null> {
     this.#set({ running: this.#state.running + 1 });
-    this.messages.works();
-    const result = await attempt(this.messages.at("window").report, work);
+    const result = await attempt(this.report, work);
     this.#set({ running: this.#state.running - 1 });
     return result;
   }
@@ -143,7 +139,6 @@ export class AppWindow {
   readonly refreshStatus = async () => this.#setStatus(await this.#tamwick.request("state"));
 
   chooseSection(section: Section) {
-    this.#forgetNews();
     const file = this.#activeSummary();
     const keepsFile =
       !file || !["documents", "spreadsheets"].includes(section) || sectionOf(file.kind) === section;
@@ -151,7 +146,6 @@ export class AppWindow {
   }
 
   chooseFile(id: string) {
-    this.#forgetNews();
     const file = this.files.get(id);
     if (file) this.#set({ active: id, section: sectionOf(file.model.kind) });
   }
@@ -159,11 +153,6 @@ export class AppWindow {
   /** A dialog belongs to what lies below it, and is still there when the window stays open. */
   #showAskedAbout(id: string) {
     if (!isDialogOpen()) this.chooseFile(id);
-  }
-
-  /** Good news was read where it came. */
-  #forgetNews() {
-    if (this.#state.noticeIsNews) this.report("");
   }
 
   setDialog(dialog: WindowState["dialog"]) {
@@ -262,11 +251,9 @@ export class AppWindow {
     return this.run(async () => {
       const id = this.#activeSummary()?.id;
       if (!id) return;
-      this.report(preparing[mode], "news");
       const { model } = await this.files.prepare(id);
       const printed = await this.#tamwick.request("print", { id, model, mode, options });
       if (printed && "path" in printed) this.report(`PDF saved: ${printed.path}`, "news");
-      else if (this.#state.notice === preparing[mode]) this.report("");
     });
   }
 
@@ -383,15 +370,6 @@ export class AppWindow {
     const before = this.#state.status;
     const switched = before?.fullScreen !== status.fullScreen;
     this.#set({ status, toolbarShown: switched ? false : this.#state.toolbarShown });
-    this.#followTrouble(status.connection.status);
-  }
-
-  /** What a check for mail has met, too, isn't told any longer than it is true. */
-  #followTrouble({ state, message }: SyncStatus) {
-    if (state === "paused") this.#trouble = message;
-    if (state !== "current" || !this.#trouble) return;
-    if (this.#state.notice === this.#trouble) this.report("");
-    this.#trouble = "";
   }
 
   /** One after the other, also when several are handed over at once. */
@@ -411,14 +389,8 @@ export class AppWindow {
   }
 
   #showShellFile(file: ShellFile) {
-    const { report, works } = this.messages.at("handed-over files");
-    if ("error" in file) {
-      const { error, name } = file;
-      // Others may have opened with it, and one of them is in front.
-      return report(error.includes(name) ? error : `${name}: ${error}`);
-    }
-    works();
-    if ("session" in file) this.show(file.session);
+    if ("error" in file) this.report(file.error);
+    else if ("session" in file) this.show(file.session);
     else if ("row" in file) {
       const section = isDialogOpen() ? this.#state.section : "photos";
       this.#set({ section, shellPhoto: file.row });
@@ -450,13 +422,6 @@ export class AppWindow {
     for (const listener of this.#listeners) listener();
   }
 }
-
-/** It takes seconds. */
-const preparing: Record<PrintMode, string> = {
-  preview: "The print preview is coming…",
-  print: "The print dialog opens as soon as the pages are ready.", // stands until it closes
-  pdf: "Preparing the PDF file…",
-};
 
 const nameOf = ({ rows, id }: ShellMedia) => rows.find((row) => row.id === id)!.name;
 

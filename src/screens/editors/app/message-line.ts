@@ -1,56 +1,38 @@
 // The window's one message line. Many places tell something there: each open file, each section.
-// Why something failed stands there until the next thing works at the same place, wherever the
-// user is by then, until he saves, opens or closes a file, or until another message comes.
+// It stands until the next action, until another message comes, or until the user dismisses it.
 
 import { inWrittenOrder } from "../../../core/model/text/strangers-text";
-import type { MessagePlace, Report } from "../../look/window-notice";
+import type { Report } from "../../look/window-notice";
 import type { WindowState } from "./app-window";
-
-/** Who types on at once can still read why something was refused. */
-const readingTime = 4_000; // ms
 
 type Message = Pick<WindowState, "notice" | "noticeIsNews">;
 
-export class MessageLine implements MessagePlace {
+export class MessageLine {
   readonly #show: (message: Message) => void;
-  readonly #places = new Map<string, MessagePlace>();
-  /** Stands for the latest message. `since` is when it came, as `performance.now` counts. */
-  #latest = { since: 0 };
+  readonly #places = new Map<string, Report>();
+  /** Who has told what stands there. */
+  #teller = "";
 
   constructor(show: (message: Message) => void) {
     this.#show = show;
   }
 
   /** For the window itself. An empty message clears the line, whoever has told what stands there. */
-  readonly report: Report = (notice, kind) => {
-    this.#latest = { since: performance.now() };
-    this.#show({ notice: inWrittenOrder(notice), noticeIsNews: kind === "news" });
-  };
+  readonly report: Report = (notice, kind) => this.#tell("", notice, kind);
 
-  /** The window does something new: what stands there by now goes once it could be read. */
-  readonly works = () => {
-    const read = this.#latest;
-    const takeBack = () => read === this.#latest && this.report("");
-    setTimeout(takeBack, read.since + readingTime - performance.now());
-  };
-
-  at(name: string): MessagePlace {
-    const place = this.#places.get(name) ?? this.#newPlace();
-    this.#places.set(name, place);
-    return place;
+  /** For one place. An empty message takes back what this place has told, and nothing of others. */
+  at(place: string): Report {
+    const known = this.#places.get(place);
+    if (known) return known;
+    const report: Report = (notice, kind) => {
+      if (notice || this.#teller === place) this.#tell(place, notice, kind);
+    };
+    this.#places.set(place, report);
+    return report;
   }
 
-  #newPlace(): MessagePlace {
-    let told: { since: number } | undefined;
-    return {
-      report: (notice, kind) => {
-        if (!notice && told !== this.#latest) return;
-        this.report(notice, kind);
-        told = notice ? this.#latest : undefined;
-      },
-      works: () => {
-        if (told === this.#latest) this.works();
-      },
-    };
+  #tell(teller: string, notice: string, kind: "news" | undefined) {
+    this.#teller = teller;
+    this.#show({ notice: inWrittenOrder(notice), noticeIsNews: kind === "news" });
   }
 }

@@ -40,7 +40,7 @@ const titles = { music: "Your music", video: "Your videos" };
 
 export function MediaPlayer(props: MediaPlayerProps) {
   const { kind, connectionGeneration, shellSelection, report } = props;
-  const [player] = useState(() => new Player(kind, props));
+  const [player] = useState(() => new Player(kind, report));
   const state = useSyncExternalStore(player.subscribe, () => player.state);
   const [isBrowsing, setIsBrowsing] = useState(false);
   const [dialog, setDialog] = useState<"save" | "load">();

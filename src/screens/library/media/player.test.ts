@@ -69,7 +69,7 @@ const closedWindow: VideoWindowState = {
 };
 
 function use(kind: "music" | "video" = "video") {
-  const used = (player = new Player(kind, { report, works: () => {} }));
+  const used = (player = new Player(kind, report));
   let shown: number | null = null;
   let leave = () => {};
   // As the screen does it: each title has an element of its own.

@@ -15,7 +15,7 @@ import type {
 import type { ShellMedia } from "../../editors/app/app-window";
 import { attempt } from "../../attempt";
 import { failureMessage } from "../../failure-message";
-import type { MessagePlace } from "../../look/window-notice";
+import type { Report } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
 import { decodingCapabilities } from "./decoding-capabilities";
 import { attachPlaybackSource, placeWithin } from "./playback-source";
@@ -43,7 +43,7 @@ const reportEvery = 5_000; // ms
 
 export class Player {
   readonly kind: MediaKind;
-  readonly #messages: MessagePlace;
+  readonly #report: Report;
   readonly #listeners = new Set<() => void>();
   #element: HTMLMediaElement | undefined;
   /** The title that is about to come begins to play by itself. */
@@ -65,9 +65,9 @@ export class Player {
     saved: { playlists: [], warning: "" },
   };
 
-  constructor(kind: MediaKind, messages: MessagePlace) {
+  constructor(kind: MediaKind, report: Report) {
     this.kind = kind;
-    this.#messages = messages;
+    this.#report = report;
   }
 
   get state(): PlayerState {
@@ -297,7 +297,7 @@ export class Player {
   /** True when the film is there. */
   async #showInWindow(playback: VideoPlayback): Promise<boolean> {
     const { advance, repeat } = this.#state;
-    const state = await attempt(this.#messages.report, () =>
+    const state = await attempt(this.#report, () =>
       zezavavRequest("videoPopout", { ...playback, advance, repeat }),
     );
     if (state) this.#takeWindow(state);
@@ -316,7 +316,7 @@ export class Player {
 
   async #work(work: () => Promise<unknown>) {
     this.#set({ isBusy: true });
-    await attempt(this.#messages.report, work);
+    await attempt(this.#report, work);
     this.#set({ isBusy: false });
   }
 
@@ -324,7 +324,7 @@ export class Player {
     try {
       await work();
     } catch (failure) {
-      this.#messages.report(failureMessage(failure));
+      this.#report(failureMessage(failure));
     }
   }
 
@@ -333,7 +333,6 @@ export class Player {
       ([name, value]) => this.#state[name as keyof PlayerState] !== value,
     );
     if (!isNew) return;
-    if (change.isPlaying) this.#messages.works();
     this.#state = { ...this.#state, ...change };
     for (const listener of this.#listeners) listener();
   }

@@ -104,12 +104,8 @@ function Editor({ session, isShown, screens }: ShownEditorProps) {
 
 /** One record for the life of the editor, so that it is not redrawn for new functions. */
 function editorActions(app: AppWindow, id: string) {
-  const { report, works } = app.messages.at(id);
   return {
-    onChange: (model) => {
-      app.files.change(id, model);
-      works();
-    },
+    onChange: (model) => app.files.change(id, model),
     onUnfinished: (withInput) => app.files.setUnfinished(id, withInput),
     onSave: (saveAs = false) => void app.save(saveAs),
     handOver: async () => (await app.files.prepare(id)).model,
@@ -117,7 +113,7 @@ function editorActions(app: AppWindow, id: string) {
     onProjectCopy: app.show,
     onPrint: (mode, options) => void app.print(mode, options),
     onFullScreen: () => void app.setFullScreen(true),
-    report,
+    report: app.messages.at(id),
     registerFlush: (flush) => app.files.registerFlush(id, flush),
   } satisfies Omit<EditorProps<DocumentModel>, "session"> & {
     registerFlush: (flush: Flush | null) => void;

@@ -3,7 +3,7 @@
 
 import type { ComponentType } from "react";
 import type { ZezavavStatus } from "../../../../core/model/zezavav-status";
-import type { MessagePlace, Report } from "../../../look/window-notice";
+import type { Report } from "../../../look/window-notice";
 import type { DocumentKind, TextModel } from "../../../../core/model/document-model";
 import type {
   DocumentEditorProps,
@@ -47,7 +47,7 @@ export type HostedScreens = {
       kind: "music" | "video";
       shellSelection: ShellMedia | null;
     } & Generation &
-      MessagePlace
+      Reports
   >;
   OrganizerPanel: ComponentType<
     { kind: "tasks" | "calendar" | "contacts" } & RegistersFlush & Reports

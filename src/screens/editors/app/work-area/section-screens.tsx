@@ -22,7 +22,7 @@ export function SectionScreens({ screens }: Screens) {
   const shellSelection = useWindowState((state) => state.shellMedia);
   const isQuiet = useQuietStart();
   const { MediaPlayer, MailPanel } = screens;
-  const { report } = app.messages.at("mail");
+  const report = app.messages.at("mail");
   return (
     <>
       {shown && (
@@ -33,7 +33,7 @@ export function SectionScreens({ screens }: Screens) {
       {(["music", "video"] as const).map((kind) => (
         <Kept key={kind} isShown={shown === kind}>
           <MediaPlayer
-            {...app.messages.at(kind)}
+            report={app.messages.at(kind)}
             {...{ kind, shellSelection, connectionGeneration }}
           />
         </Kept>
@@ -50,7 +50,7 @@ function SectionScreen({ section, screens }: { section: Section } & Screens) {
   const connectionGeneration = useWindowState((state) => state.status!.connection.generation);
   const serverAvailable = useWindowState((state) => state.status!.connection.libraryAccess);
   const { FilesPanel, LibraryBrowser, OrganizerPanel } = screens;
-  const { report } = app.messages.at(section);
+  const report = app.messages.at(section);
 
   switch (section) {
     case "documents":
