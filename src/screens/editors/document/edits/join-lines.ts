@@ -27,7 +27,9 @@ export function joinLines(
     (isList(after.firstChild) && rest.childCount < after.childCount);
   const isInList = own && isList(own === "before" ? before.lastChild : after.firstChild);
   const isOneList = !isGone && (isInList || lines.lastChild?.type === rest.firstChild?.type);
-  const content = isOneList ? joinLists(lines, rest, own) : lines.append(rest);
+  const content = isOneList
+    ? joinLists(lines, rest, own)
+    : lines.append(own === "before" ? withoutItemAbove(rest) : rest);
   const place = goesOn
     ? before.size - depthOf(before, "lastChild")
     : content.size - after.size + depthOf(after, "firstChild");
@@ -84,6 +86,20 @@ function joinLists(before: Fragment, after: Fragment, own?: "before" | "after"):
   return before
     .replaceChild(before.childCount - 1, (own === "after" ? first : last).copy(joined))
     .append(after.cut(first.nodeSize));
+}
+
+/** Where no item stands above them, the first ones of a list are no longer below one. */
+function withoutItemAbove(content: Fragment): Fragment {
+  const list = content.firstChild;
+  const above = list?.firstChild;
+  if (!list || !above || !isList(list) || !isList(above.firstChild)) return content;
+  const others = content.cut(list.nodeSize);
+  if (list.childCount === 1) return withoutItemAbove(above.content).append(others);
+  const items = above.children.flatMap((block) =>
+    isList(block) ? block.children : [above.copy(Fragment.from(block))],
+  );
+  const all = list.copy(Fragment.from([...items, ...list.children.slice(1)]));
+  return withoutItemAbove(Fragment.from(all).append(others));
 }
 
 /** The first line with all that stands below it in its item, but for lists, and what is left. */
