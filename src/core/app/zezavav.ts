@@ -29,7 +29,7 @@ export type Zezavav = {
   /** The running save of each open file. */
   readonly saveJobs: Map<string, Promise<unknown>>;
   /** At most two. A job that is still being prepared holds its place. */
-  readonly printJobs: Map<string, OpenPreview | undefined>;
+  readonly printJobs: Set<string>;
   mailDraftJobs: number;
   /** Files from the system or a second start that the page has not taken yet. */
   readonly shellFiles: string[];
@@ -37,12 +37,6 @@ export type Zezavav = {
   readonly serverMode: Record<MediaKind, boolean>;
   /** The connection to which the server's play queues belong. */
   queueGeneration: number;
-};
-
-type OpenPreview = {
-  /** What it was made from. */
-  shown: object;
-  bringForward(): Promise<{ previewOpened: true }>;
 };
 
 export function createZezavav(
@@ -57,7 +51,7 @@ export function createZezavav(
     closePending: false,
     flushes: new Map(),
     saveJobs: new Map(),
-    printJobs: new Map(),
+    printJobs: new Set(),
     mailDraftJobs: 0,
     shellFiles: [],
     queueGeneration: 0,

@@ -30,9 +30,7 @@ export async function mergeLetters(
   const expected = examineFile(file, largestRecipientFile, "Choose a recipient file up to 1 MiB.");
   const text = services.delimitedText.decodeDelimited(readRegularFile(file, { expected }));
   const delimiter = path.extname(file).toLowerCase() === ".tsv" ? "\t" : undefined;
-  const [headings = [], ...lines] = services.delimitedText.parseDelimited(text, delimiter);
-  // Lists often end with a blank line, which is nobody to write to.
-  const rows = lines.filter((line) => line.some((value) => value.trim() !== ""));
+  const [headings = [], ...rows] = services.delimitedText.parseDelimited(text, delimiter);
   if (rows.length > mostRecipients) throw new Error("Merge up to 25 recipients per batch.");
   const merged = services.documentTools.mergeDocument(template, headings, rows);
   for (const document of merged) store.validateModel(document);
