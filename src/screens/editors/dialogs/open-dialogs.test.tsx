@@ -70,13 +70,9 @@ test("what comes meanwhile waits for words, and not for an empty dialog", async 
   const letter = vi.fn();
   await show("Name", "Photo");
   await act(async () => makeWay());
-  expect(titles()).toEqual(["Name"]); // somebody is about to write there
-  vi.advanceTimersByTime(2_000);
-  await act(async () => makeWay());
   expect(titles()).toEqual([]);
 
   await show("Name", "Photo");
-  vi.advanceTimersByTime(2_000);
   dialog()!
     .querySelector("input")!
     .dispatchEvent(new Event("input", { bubbles: true }));

@@ -13,15 +13,10 @@ export type OpenDialog = {
   leave(): Promise<void>;
 };
 
-/** After so long, whoever has opened a dialog and writes nothing isn't about to. */
-const timeToBegin = 2_000; // ms
-
 type Added = {
   /** What covers the page behind it. */
   cover: Element;
   dialog: RefObject<OpenDialog>;
-  /** As `performance.now` counts. */
-  since: number;
 };
 
 const dialogs: Added[] = [];
@@ -30,7 +25,7 @@ let waiting: (() => void)[] = [];
 
 /** Gives what takes it away again. */
 export function addDialog(cover: Element, dialog: RefObject<OpenDialog>): () => void {
-  const added = { cover, dialog, since: performance.now() };
+  const added = { cover, dialog };
   if (dialogs.length === 0) window.addEventListener("keydown", tellTopmost);
   dialogs.push(added);
   updateInert();
@@ -69,17 +64,10 @@ export function whenNoDialog(show: () => void): void {
 
 /** The user wants to see something else. Dialogs in which nobody writes close for it. */
 export function makeWay(): void {
-  for (const added of [...dialogs].reverse()) {
-    const { current: dialog } = added.dialog;
-    if (!dialog.isIdle() || isBeginning(added)) return;
-    dialog.close();
+  for (const { dialog } of [...dialogs].reverse()) {
+    if (!dialog.current.isIdle()) return;
+    dialog.current.close();
   }
-}
-
-/** The next keys are meant for its fields. Without it they would go to what lies behind. */
-function isBeginning({ cover, since }: Added): boolean {
-  const hasFields = cover.querySelector("input, textarea, [contenteditable]") !== null;
-  return hasFields && performance.now() - since < timeToBegin;
 }
 
 export async function leaveDialogs(): Promise<void> {

@@ -105,7 +105,6 @@ test("a file from the system closes an empty dialog, and waits for one with chan
   Object.assign(window, { tamwick });
   await import("../connection/connection-dialog"); // at hand, as soon after the start
   await act(async () => app.setDialog("connection"));
-  vi.advanceTimersByTime(2_000); // who has just opened it is about to write there
   await handOver("first");
   expect([dialog(), app.state.active]).toEqual([null, "first"]);
 
