@@ -204,6 +204,16 @@ test.each<[string, RichDocument]>([
   ],
   ["rows whose borders alone have no room", documentOf(...several(6, fullPage).flat())],
   [
+    "long notes below pictures that fill most of a page",
+    documentOf(
+      ...several(3, (i): BlockNode[] => [
+        { type: "image", attrs: { src: smallPng, width: 500, height: 700 } },
+        numbered(i, { words: 10, note: 400 }),
+        { type: "pageBreak" },
+      ]).flat(),
+    ),
+  ],
+  [
     "notes that drive their number away",
     documentOf(...several(20, (i) => numbered(i, { note: 120 }))),
   ],

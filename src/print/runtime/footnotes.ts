@@ -68,6 +68,10 @@ export function newArea(): HTMLElement {
   return area;
 }
 
+/** Also of a note that began on the page before, which has no number. */
 function isFirst({ node, offset }: { node: Node; offset: number }, note: HTMLElement): boolean {
-  return offset === 0 && node === note.firstElementChild?.firstChild;
+  const before = document.createRange();
+  before.setStart(note, 0);
+  before.setEnd(node, offset);
+  return before.toString() === "";
 }

@@ -68,17 +68,18 @@ export function makePages(paper: MeasuredPaper, notes: readonly Footnote[]): Foo
     let end = window.end();
     if (!end && window.showMore()) return fillPage(); // the page may hold more
     if (window.isTooLow(end) && window.allowBreak()) return fillPage();
-    const hasRoom = !window.isTooLow(end);
-    if (!hasRoom) {
-      // What comes next needs more of the page than notes leave: they go to the next one.
-      fitted = { notes: notesAbove(0), height: 0 };
+    // What comes first may need more of the page than notes leave: they get the rest, if any.
+    for (const rest of [window.roomBelow, () => 0]) {
+      if (!window.isTooLow(end)) break;
+      const height = rest();
+      fitted = { notes: notesAbove(height), height };
       end = window.end();
-      if (window.isTooLow(end) && window.endHeading()) return fillPage();
     }
+    if (window.isTooLow(end) && window.endHeading()) return fillPage();
     // Cut tables may draw other numbers onto the page, or drive some away.
     if (window.endColumns(tables)) return fillPage();
-    const foot = hasRoom ? [...carried, ...fitted.notes] : [];
-    carried = hasRoom ? cutNotes(area, foot, fitted.height) : [...carried, ...fitted.notes];
+    const foot = [...carried, ...fitted.notes];
+    carried = cutNotes(area, foot, fitted.height);
     waiting = waiting.filter((note) => !fitted.notes.includes(note));
     if (foot.length > 0) feet.push({ start, notes: foot, height: heightOfNotes(area, foot) });
     if (end) return window.moveTo(end);

@@ -84,6 +84,15 @@ export class PageWindow {
     return isStartOf(block, end) && forcedBreaks(end.block).every((each) => each === this.#start);
   }
 
+  /** The height below the first block, on a page without notes. */
+  readonly roomBelow = (): number => {
+    const { content, pageHeight } = this.#paper;
+    this.#paper.setHeight(pageHeight);
+    const { bottom } = this.#firstText().getClientRects()[0]!;
+    const used = Math.ceil(bottom - content.getBoundingClientRect().top);
+    return Math.max(0, pageHeight - used);
+  };
+
   /** Lets the first block begin on a page that is too low for all of it. False if it could already. */
   allowBreak(): boolean {
     return allowBreak(this.#firstText());
