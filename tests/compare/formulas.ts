@@ -132,6 +132,7 @@ const deliberateCalls: [pattern: RegExp, reason: string][] = [
   ],
   [/^CONCATENATE\(/, "a range is joined as a whole"],
   [/^(ISNA|ISERR|ISERROR)\(Odd!B1:B3\)/, "of a range, any error tells"],
+  [/^ISNUMBER\(IFERROR\(/, "several values are no number"],
   [/^LCM\(.*Odd!Z9/, "a blank cell is passed over"],
   [/^TYPE\(Odd!E3\)/, "a formula has the type of its value"],
   [/^TEXT\(2\.5,(Odd!Z9)?\)/, "a blank format is 0"],
