@@ -75,7 +75,7 @@ test("a list from cells moves with the cell, without blanks and repeated values"
   expect([items, error]).toEqual([["Red", "7", "TRUE"], ""]);
 });
 
-test("the list shows dates as their cells do, and the cell gets the value as if it was typed", () => {
+test("the list shows dates as their cells do, and the cell gets the value", () => {
   const rule = { ref: "A1:A9", type: "list", allowBlank: true, message: "", formula: "=$C$1:$C$3" };
   const model = {
     kind: "workbook",
@@ -84,6 +84,8 @@ test("the list shows dates as their cells do, and the cell gets the value as if 
         name: "One",
         cells: {
           A2: { format: { bold: true } },
+          A3: { format: { numberFormat: "percent" } },
+          A4: { format: { numberFormat: "text" } },
           C1: { value: 45292, format: { numberFormat: "date" } },
           C2: { value: true, type: "boolean" },
           C3: { value: "12", type: "text" },
@@ -95,16 +97,15 @@ test("the list shows dates as their cells do, and the cell gets the value as if 
   const evaluate = validationEvaluator(createWorksheetEngine(model, "One"));
   const { items: choices } = offeredChoices(rule as ListValidation, "A2", evaluate, model);
   expect(choices.map(({ shown }) => shown)).toEqual(["1/1/24", "TRUE", "12"]);
-  const entered = choices.map((choice) => enterChoice(model, 0, "A2", choice).sheets[0].cells.A2);
-  expect(entered).toEqual([
-    {
-      value: 45292,
-      type: "number",
-      format: { bold: true, numberFormat: "custom", formatCode: "m/d/yyyy" },
-    },
+  const enteredInto = (address: string) =>
+    choices.map(({ entry }) => enterChoice(model, 0, address, entry).sheets[0].cells[address]);
+  expect(enteredInto("A2")).toEqual([
+    { value: 45292, type: "number", format: { bold: true, numberFormat: "date" } },
     { value: true, type: "boolean", format: { bold: true } },
     { value: "12", type: "text", format: { bold: true } },
   ]);
+  for (const address of ["A3", "A4"])
+    expect(enteredInto(address).map(({ value }) => value)).toEqual([45292, true, "12"]);
 });
 
 test("a selection chooses where the list comes from", () => {

@@ -4,9 +4,11 @@
 import { cellName } from "../../formula/cell-address";
 import { isSameName } from "../../formula/identifiers";
 import type { FormulaValue, ScalarValue } from "../../formula/types";
+import type { TypedValue } from "../edits/cells/typed-value";
 import { formatCellValue } from "../formats/format-cell-value";
+import { isGeneral, numberFormatCode } from "../formats/number-format";
 import type { ListValidation } from "../model/data-rules";
-import type { WorkbookModel, WorksheetCell } from "../model/workbook-model";
+import type { WorkbookModel } from "../model/workbook-model";
 import type { ValidationEvaluator } from "./entry-check";
 import { formulaAt } from "./formula-rule";
 
@@ -28,8 +30,8 @@ export function dependentListItems(
 export type OfferedChoice = {
   item: string;
   shown: string;
-  /** What the cell holds from which the choice comes; of a formula, the result. */
-  source?: WorksheetCell;
+  /** What is typed for it, or the value of the cell from which it comes. */
+  entry: string | TypedValue;
 };
 
 export function offeredChoices(
@@ -39,15 +41,19 @@ export function offeredChoices(
   { sheets, date1904 = false }: WorkbookModel,
 ): { items: OfferedChoice[]; error: string } {
   if (rule.formula === undefined)
-    return { items: (rule.items ?? []).map((item) => ({ item, shown: item })), error: "" };
+    return {
+      items: (rule.items ?? []).map((item) => ({ item, shown: item, entry: item })),
+      error: "",
+    };
   return fromSource(rule, address, evaluate, (choices, source) => {
     const { sheet: name, start } = evaluate.referenceLocation(source, address);
     const cells = sheets.find((sheet) => isSameName(sheet.name, name))?.cells;
     return choices.map(({ item, value, down, right }): OfferedChoice => {
-      if (typeof value === "string") return { item, shown: item, source: { value, type: "text" } };
+      if (typeof value === "string") return { item, shown: item, entry: `'${value}` };
       const { format } = cells?.[cellName(start.row + down, start.col + right)] ?? {};
       const shown = formatCellValue(value, format, { date1904 });
-      return { item, shown, source: { value, ...(format && { format }) } };
+      const code = isGeneral(format) ? undefined : numberFormatCode(format);
+      return { item, shown, entry: { value, ...(code && { code }) } };
     });
   });
 }

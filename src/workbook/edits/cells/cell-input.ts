@@ -4,7 +4,7 @@ import { safeZezavavFormula } from "../../../functions/formula-policy";
 import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
 import { formatFromCode, isGeneral, isPercentFormat } from "../../formats/number-format";
 import { withEnteredCells, withUncheckedCells } from "./entered-cells";
-import { type Typing, typedValue } from "./typed-value";
+import { type TypedValue, type Typing, typedValue } from "./typed-value";
 import { emptiedCell } from "./with-cells";
 
 export function parseCellInput(text: string, cell?: WorksheetCell, typing?: Typing): WorksheetCell {
@@ -17,11 +17,18 @@ export function parseCellInput(text: string, cell?: WorksheetCell, typing?: Typi
   if (text.startsWith("'")) return { ...rest, value: text.slice(1), type: "text" };
   const typed = rest.format?.numberFormat === "text" ? undefined : typedValue(text, typing);
   if (!typed) return { ...rest, value: text, type: "text" };
-  const { value, code } = typed;
-  if (typeof value === "boolean") return { ...rest, value, type: "boolean" };
-  // The number format of a cell stays, whatever is typed into it. One without gets that of the entry.
+  return cellWithValue(cell, typed);
+}
+
+/** The number format of a cell stays, whatever comes into it. One without gets that of the value. */
+export function cellWithValue(
+  cell: WorksheetCell | undefined,
+  { value, code }: TypedValue,
+): WorksheetCell {
+  const rest = emptiedCell(cell);
   const format = code && isGeneral(rest.format) && { ...rest.format, ...formatFromCode(code) };
-  return { ...rest, ...(format && { format }), value, type: "number" };
+  const type = typeof value === "boolean" ? "boolean" : "number";
+  return { ...rest, ...(format && { format }), value, type };
 }
 
 /** Types into a cell. Refuses what the validation rule there does not allow. */

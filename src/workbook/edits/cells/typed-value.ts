@@ -11,7 +11,7 @@ export type Typing = {
 };
 
 /** Plain numbers keep their text, so that 1.50 stays what was typed, and have no code. */
-type TypedValue = { value: CellValue; code?: string };
+export type TypedValue = { value: CellValue; code?: string };
 
 /** Nothing for a text. */
 export function typedValue(

@@ -29,9 +29,9 @@ function ChoiceList({ rule }: { rule: ListValidation }) {
   const { items, error } = offeredChoices(rule, activeCell, values.validation, values.model);
 
   function choose(item: string) {
-    const choice = items.find((each) => each.item === item) ?? { item, shown: item };
+    const { entry = item } = items.find((each) => each.item === item) ?? {};
     void workbook.queueEdit((model, { sheetIndex }) =>
-      enterChoice(model, sheetIndex, activeCell, choice),
+      enterChoice(model, sheetIndex, activeCell, entry),
     );
     workbook.focusGrid();
   }
