@@ -149,13 +149,14 @@ function rank(
   return isAscending ? below + 1 : sorted.length - countUpTo(sorted, number) + 1;
 }
 
-/** Of numbers that occur equally often, the first one. */
+/** Of numbers that occur equally often, the smallest whole one, or else the first. */
 function mostFrequent(numbers: readonly number[]): number {
-  const counts = new Map<number, number>();
-  for (const number of numbers) counts.set(number, (counts.get(number) ?? 0) + 1);
-  let [mode, most] = [NaN, 1];
-  for (const [number, count] of counts) if (count > most) [mode, most] = [number, count];
-  return most > 1 ? mode : failWith("#N/A");
+  const counts: Record<string, number> = {}; // keeps them in this order
+  for (const number of numbers) counts[number] = (counts[number] ?? 0) + 1;
+  let [mode, most] = ["", 1];
+  for (const [number, count] of Object.entries(counts))
+    if (count > most) [mode, most] = [number, count];
+  return most > 1 ? Number(mode) : failWith("#N/A");
 }
 
 function percentile(engine: FunctionEngine, argument: Argument, fraction: Argument): number {
