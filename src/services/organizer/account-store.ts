@@ -1,6 +1,7 @@
 // All accounts of this computer: one for each pairing, and its own. Each has a file, which is found by
 // the account's key whether it is the current one or not. None is ever deleted.
 
+import { readdirSync } from "node:fs";
 import path from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { removeUnfinishedFiles } from "../../core/files/atomic-file";
@@ -88,20 +89,20 @@ export class AccountStore {
   /** The account of this key, or else the current one, with all that is kept of it. */
   async account(key?: string): Promise<Account> {
     if (key === undefined && this.connection.isPairingAwaited) await this.#takenUp();
-    const context = this.context();
+    const current = this.context();
+    const context = key === undefined ? current : { ...current, key: this.heirOf(key) };
     const file = this.#fileOf(context.key);
-    file.server = this.#config?.origin;
-    const isCurrent = [undefined, context.key, ...(file.cache.takenOver ?? [])].includes(key);
-    if (!isCurrent) return this.#earlierAccount({ ...context, key: key! });
+    if (context.key === current.key) file.server = this.#config?.origin;
     await file.read();
     if (file === this.#local) await takeInConflictCopies(file);
     return new Account(this, file, context);
   }
 
-  async #earlierAccount(context: AccountContext): Promise<Account> {
-    const file = this.#fileOf(context.key);
-    await file.read();
-    return new Account(this, file, context);
+  /** The key of the account that has taken over what was begun under this one, or else this one. */
+  protected heirOf(key: string): string {
+    for (const [heir, { cache }] of this.#files)
+      if (cache.takenOver?.includes(key)) return this.heirOf(heir);
+    return key;
   }
 
   /**
@@ -112,7 +113,7 @@ export class AccountStore {
     const { connection } = this;
     this.#start ??= Promise.race([connection.start(), pause(longestStart, 0, { ref: false })]);
     await this.#start.catch(() => {});
-    if (connection.isPairingAwaited)
+    if (this.connection.isPairingAwaited)
       throw new Error(
         "Your mail and organizer are locked. “Check mail” and “Sync now” ask you to unlock your credential store.",
       );
@@ -122,7 +123,7 @@ export class AccountStore {
     let file = this.#files.get(key);
     if (!file) {
       assertKey(key);
-      file = new AccountFile(path.join(this.folder, `organizer-${key}.bin`), this.connection);
+      file = new AccountFile(accountPath(this.folder, key), this.connection);
       this.#files.set(key, file);
     }
     return file;
@@ -142,6 +143,15 @@ export class AccountStore {
     await Promise.all([...this.#files.values()].map((file) => file.ended()));
   }
 }
+
+/** Of all accounts but this computer's own. */
+export function accountKeys(folder: string): string[] {
+  const keys = readdirSync(folder).map((name) => /^organizer-([0-9a-f]{64})\.bin$/.exec(name)?.[1]);
+  return keys.filter((key) => key !== undefined);
+}
+
+export const accountPath = (folder: string, key: string) =>
+  path.join(folder, `organizer-${key}.bin`);
 
 /** Pages name accounts, too, and the names become those of files. */
 export function assertKey(key: unknown): void {

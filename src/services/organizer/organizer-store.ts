@@ -68,7 +68,7 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
   }
 
   keepForm(kind: OrganizerKind, account: string, form: FormInWork | null): Promise<void> {
-    return this.#forms.keep(kind, account, form);
+    return this.#forms.keep(kind, this.heirOf(account), form);
   }
 
   async keptForm(kind: OrganizerKind): Promise<FormInWork | null> {

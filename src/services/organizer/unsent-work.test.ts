@@ -53,15 +53,26 @@ test("who says that it is his own gets what never reached the server, once, and 
   expect(await shown()).toEqual(["Ben", "Ada", "Half a letter", 0]);
 });
 
-test("what is still open when its account is taken over goes on in the next one", async () => {
+test("what is still open when its account is taken over goes on in the next one, however often", async () => {
   const { server, computer, store } = await office();
   const { account } = await store.mailView();
   const { id } = await store.draft({ ...letter, account });
+  const form = { kind: "tasks", shown: { id: "" }, item: { id: "" }, times: {}, place: 0 } as const;
+  await store.keepForm("tasks", account, { ...form, account });
+  for (const body of ["At one?", "At two?"]) {
+    computer.pair();
+    for (const work of await store.unsentWork()) await work.takeOver();
+    computer.pair(false);
+    await store.draft({ ...letter, id, account, body });
+  }
   computer.pair();
   for (const work of await store.unsentWork()) await work.takeOver();
-  await store.draft({ ...letter, id, account, body: "At one?" }, { queue: true });
+  expect((await store.mailView()).drafts).toMatchObject([{ body: "At two?" }]);
+  await store.draft({ ...letter, id, account, body: "At three?" }, { queue: true });
   await store.sync();
-  expect(server.mail.sent).toMatchObject([{ body: "At one?" }]);
+  expect(server.mail.sent).toMatchObject([{ body: "At three?" }]);
+  await store.keepForm("tasks", account, null); // it was saved
+  expect(await store.keptForm("tasks")).toBeNull();
 });
 
 test("what is changed before the work of an earlier pairing has left rests on that", async () => {

@@ -1,10 +1,10 @@
 // What was written under an earlier pairing with the server and never got there. Nothing tells whose
 // it is: it stays sealed in the file of its account until somebody says that it is his own.
 
-import { readdirSync, statSync } from "node:fs";
-import path from "node:path";
+import { statSync } from "node:fs";
 import type { Account } from "./account";
 import { AccountFile, type Vault } from "./account-file";
+import { accountKeys, accountPath } from "./account-store";
 import type { KeptForms } from "./kept-forms";
 import { organizerKinds } from "./organizer-cache";
 import { withOwnChanges } from "./settle-changes";
@@ -23,10 +23,9 @@ export async function accountsWithUnsentWork(
 ): Promise<EarlierAccount[]> {
   const found: EarlierAccount[] = [];
   const taken = new Set(cache.takenOver);
-  for (const name of readdirSync(folder)) {
-    const [, key] = /^organizer-([0-9a-f]{64})\.bin$/.exec(name) ?? [];
-    if (!key || key === context.key) continue;
-    const file = new AccountFile(path.join(folder, name), vault);
+  for (const key of accountKeys(folder)) {
+    if (key === context.key) continue;
+    const file = new AccountFile(accountPath(folder, key), vault);
     await file.read().catch(() => {});
     const { mail, pending, conflicts, takenOver = [], server: itsServer } = file.cache;
     if (server === undefined || itsServer !== server) continue;
