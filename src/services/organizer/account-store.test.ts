@@ -137,6 +137,13 @@ test("an account behind a locked credential store opens when the user asks for i
   expect(await names(office)).toEqual(["At work"]);
 });
 
+test("who has paired only his files has this computer's organizer, whatever is locked", async () => {
+  const office = await computer({ isPaired: false });
+  Object.assign(office.connection, { isPairingAwaited: true });
+  await office.store.save("contacts", { name: "At home" });
+  expect(await names(office)).toEqual(["At home"]);
+});
+
 test("a full cache gives up mail that the server still has, never what was written here", async () => {
   const office = await computer();
   const { store } = office;

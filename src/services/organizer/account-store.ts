@@ -77,18 +77,22 @@ export class AccountStore {
       throw new Error("The connected account changed. Your previous account data is preserved.");
   }
 
-  /** Asks the user for his password again. Until he gives it, nobody knows which account is his. */
+  /** Nobody knows yet which account is the user's. Where none ever had a file, only files are paired. */
+  get #isAwaited(): boolean {
+    return this.connection.isPairingAwaited && accountKeys(this.folder).length > 0;
+  }
+
+  /** Asks the user for his password again. */
   async unlock(): Promise<void> {
-    if (!this.connection.isPairingAwaited) return;
+    if (!this.#isAwaited) return;
     await this.connection.start();
-    if (this.connection.isPairingAwaited)
-      throw new Error("Your credential store is still locked. Unlock it first.");
+    if (this.#isAwaited) throw new Error("Your credential store is still locked. Unlock it first.");
     this.connection.syncNow(); // which also tells the window
   }
 
   /** The account of this key, or else the current one, with all that is kept of it. */
   async account(key?: string): Promise<Account> {
-    if (key === undefined && this.connection.isPairingAwaited) await this.#takenUp();
+    if (key === undefined && this.#isAwaited) await this.#takenUp();
     const current = this.context();
     const context = key === undefined ? current : { ...current, key: this.heirOf(key) };
     const file = this.#fileOf(context.key);
@@ -113,7 +117,7 @@ export class AccountStore {
     const { connection } = this;
     this.#start ??= Promise.race([connection.start(), pause(longestStart, 0, { ref: false })]);
     await this.#start.catch(() => {});
-    if (this.connection.isPairingAwaited)
+    if (this.#isAwaited)
       throw new Error(
         "Your mail and organizer are locked. “Check mail” and “Sync now” ask you to unlock your credential store.",
       );
