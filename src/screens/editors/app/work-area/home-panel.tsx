@@ -104,8 +104,6 @@ function Card({ kind, icon: Icon, title, text, onClick }: CardProps) {
 function Recovery() {
   const app = useApp();
   const recovery = useWindowState((state) => state.status!.recovery);
-  const files = useWindowState((state) => state.files);
-  const open = new Set(files.map(({ id }) => id));
   if (recovery.length === 0) return null;
   return (
     <section className="recovery">
@@ -117,7 +115,6 @@ function Recovery() {
               <button type="button" data-opens onClick={() => void app.recover(id)}>
                 <RotateCcw size={16} aria-hidden="true" />
                 <span>{strangersLine(name)}</span>
-                {open.has(id) && <small>Open in a tab</small>}
                 <time dateTime={new Date(updated).toISOString()}>
                   {dateAndTime.format(updated)}
                 </time>
