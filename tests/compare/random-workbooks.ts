@@ -47,7 +47,7 @@ function openXlsx(seed: string, file: Uint8Array) {
   const saved = valuesIn(writeImportedWorkbook(file, model, edited));
   for (const [address, value] of values.get(seed)!) {
     // Some texts and errors are others on purpose: the comparison of formulas tells which.
-    if (cells[address]?.formula && typeof value !== "number") continue;
+    if (sheet!.cells[address]?.formula && typeof value !== "number") continue;
     if (!isSame(saved.get(address)!, value))
       fail(seed, `${address} was ${value} and is saved as ${saved.get(address)}`);
   }
