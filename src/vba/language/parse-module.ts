@@ -3,7 +3,6 @@
 
 import type { VbaModuleType } from "../host";
 import { preprocessVba } from "./conditional";
-import { within } from "./closings";
 import { readDeclaration, refuseTwoTypes } from "./declared-items";
 import { defaultVbaMember } from "./default-member";
 import { readExpression, readType } from "./expressions";
@@ -151,7 +150,10 @@ function readProcedure(
   const gives = word === "function" || propertyKind === "get";
   if (nameKind && !gives)
     reader.fail("Only value-returning procedures can have a type-declaration character");
-  const body = within(reader, word, () => readBlock(reader));
+  reader.ends();
+  const body = readBlock(reader, ["end"]);
+  reader.expect("end");
+  reader.expect(word);
   reader.ends();
   return {
     name,

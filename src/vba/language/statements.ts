@@ -2,7 +2,6 @@
 
 import { vbaFailure } from "../runtime/values/failures";
 import { readCallOrAssignment } from "./call-or-assignment";
-import { isAtClosing, within } from "./closings";
 import { readDeclaration, readRedimItem } from "./declared-items";
 import { readExpression } from "./expressions";
 import type {
@@ -19,15 +18,16 @@ export type StatementNode = WithoutLine<Statement>;
 
 const deepestStatement = 64;
 
-/** The statements of the next lines, up to a word that ends a block or a part of it. The word stays. */
+/** The statements up to one of the closing words, which stays. */
 export function readBlock(
   reader: TokenReader,
+  closing: readonly string[],
   depth = 0, // how many statements stand around the block
 ): Statement[] {
   checkDepth(depth);
   const body: Statement[] = [];
-  reader.ends();
-  while (!isAtClosing(reader)) {
+  reader.skipEnds();
+  while (reader.current.t !== "eof" && !closing.some((word) => reader.is(word))) {
     const statement = readStatement(reader, depth);
     body.push(statement);
     // A line's number needs no colon behind it.
@@ -179,16 +179,22 @@ function readIf(reader: TokenReader, depth: number): StatementNode {
   const condition = readExpression(reader);
   reader.expect("then");
   if (!reader.isAtEnd) return readLineIf(reader, condition, depth);
-  return within(reader, "if", () => {
-    const branches = [{ condition, body: readBlock(reader, depth + 1) }];
-    while (reader.take("elseif")) {
-      const next = readExpression(reader);
-      reader.expect("then");
-      branches.push({ condition: next, body: readBlock(reader, depth + 1) });
-    }
-    const otherwise = reader.take("else") ? readBlock(reader, depth + 1) : [];
-    return { type: "if", branches, otherwise };
-  });
+  const closing = ["elseif", "else", "end"];
+  const branches = [{ condition, body: readBlock(reader, closing, depth + 1) }];
+  while (reader.take("elseif")) {
+    const next = readExpression(reader);
+    reader.expect("then");
+    reader.ends();
+    branches.push({ condition: next, body: readBlock(reader, closing, depth + 1) });
+  }
+  let otherwise: Statement[] = [];
+  if (reader.take("else")) {
+    reader.ends();
+    otherwise = readBlock(reader, ["end"], depth + 1);
+  }
+  reader.expect("end");
+  reader.expect("if");
+  return { type: "if", branches, otherwise };
 }
 
 function readLineIf(reader: TokenReader, condition: Expression, depth: number): StatementNode {
@@ -202,21 +208,23 @@ function readLineIf(reader: TokenReader, condition: Expression, depth: number): 
 function readSelect(reader: TokenReader, depth: number): StatementNode {
   reader.expect("case");
   const value = readExpression(reader);
+  reader.ends();
   const branches: { cases: CaseTest[]; body: Statement[] }[] = [];
   let otherwise: Statement[] = [];
-  return within(reader, "select", () => {
-    reader.ends();
-    while (reader.take("case")) {
-      if (reader.take("else")) {
-        otherwise = readBlock(reader, depth + 1);
-        break;
-      }
-      const cases = [readCase(reader)];
-      while (reader.take(",")) cases.push(readCase(reader));
-      branches.push({ cases, body: readBlock(reader, depth + 1) });
+  while (reader.take("case")) {
+    if (reader.take("else")) {
+      reader.ends();
+      otherwise = readBlock(reader, ["end"], depth + 1);
+      break;
     }
-    return { type: "select", value, branches, otherwise };
-  });
+    const cases = [readCase(reader)];
+    while (reader.take(",")) cases.push(readCase(reader));
+    reader.ends();
+    branches.push({ cases, body: readBlock(reader, ["case", "end"], depth + 1) });
+  }
+  reader.expect("end");
+  reader.expect("select");
+  return { type: "select", value, branches, otherwise };
 }
 
 const comparisons: readonly ComparisonOperator[] = ["=", "<>", "<", ">", "<=", ">="];
@@ -252,7 +260,9 @@ function readFor(reader: TokenReader, depth: number): StatementNode {
 }
 
 function readLoopBody(reader: TokenReader, variable: string, depth: number): Statement[] {
-  const body = within(reader, "for", () => readBlock(reader, depth + 1));
+  reader.ends();
+  const body = readBlock(reader, ["next"], depth + 1);
+  reader.expect("next");
   if (reader.current.t === "name" && reader.identifier() !== variable)
     reader.fail("Next variable does not match For");
   return body;
@@ -260,7 +270,9 @@ function readLoopBody(reader: TokenReader, variable: string, depth: number): Sta
 
 function readDo(reader: TokenReader, depth: number): StatementNode {
   const before = readCondition(reader);
-  const body = within(reader, "do", () => readBlock(reader, depth + 1));
+  reader.ends();
+  const body = readBlock(reader, ["loop"], depth + 1);
+  reader.expect("loop");
   const after = readCondition(reader);
   if (before && after) reader.fail("A Do loop can have only one condition");
   return { type: "do", ...(before && { before }), ...(after && { after }), body };
@@ -273,14 +285,19 @@ function readCondition(reader: TokenReader): LoopCondition | undefined {
 
 function readWhile(reader: TokenReader, depth: number): StatementNode {
   const before: LoopCondition = { mode: "while", value: readExpression(reader) };
-  const body = within(reader, "while", () => readBlock(reader, depth + 1));
+  reader.ends();
+  const body = readBlock(reader, ["wend"], depth + 1);
+  reader.expect("wend");
   return { type: "do", before, body };
 }
 
 function readWith(reader: TokenReader, depth: number): StatementNode {
   const target = readExpression(reader);
+  reader.ends();
   reader.withDepth++;
-  const body = within(reader, "with", () => readBlock(reader, depth + 1));
+  const body = readBlock(reader, ["end"], depth + 1);
   reader.withDepth--;
+  reader.expect("end");
+  reader.expect("with");
   return { type: "with", target, body };
 }

@@ -2,7 +2,6 @@
 // a message that names the module and the line.
 
 import { vbaFailure } from "../runtime/values/failures";
-import type { Block } from "./closings";
 import { typeOfName, type VbaToken } from "./tokens";
 
 export class TokenReader {
@@ -11,7 +10,6 @@ export class TokenReader {
   expressionDepth = 0;
   chainLength = 0;
   withDepth = 0;
-  readonly openBlocks: Block[] = [];
 
   constructor(
     readonly moduleName: string,
@@ -88,7 +86,7 @@ export class TokenReader {
       this.position++;
   }
 
-  fail(message: string, line = this.current.line): never {
-    throw vbaFailure(`${this.moduleName || "Module"}:${line}: ${message}`);
+  fail(message: string): never {
+    throw vbaFailure(`${this.moduleName || "Module"}:${this.current.line}: ${message}`);
   }
 }
