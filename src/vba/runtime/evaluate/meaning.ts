@@ -28,11 +28,8 @@ export type Meaning =
   | { readonly kind: "intrinsic" }
   | { readonly kind: "undeclared" };
 
-const refused = new Set(
-  ("inputbox environ curdir dir getobject " + "rnd randomize doevents beep erl freefile").split(
-    " ",
-  ),
-);
+/** Rnd would be a new variable, and every draw a zero. */
+const refused = new Set("inputbox environ curdir dir getobject rnd".split(" "));
 
 export function meaningOf(session: SessionState, module: VbaModule, name: string): Meaning {
   const { meanings } = session.names.modules.get(module.definition)!;

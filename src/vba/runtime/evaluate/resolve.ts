@@ -11,15 +11,10 @@ import { meaningOf, procedureReference } from "./meaning";
 
 /**
  * What an expression is read for. A callee isn't called yet, since its arguments follow;
- * an argument isn't either, as its parameter may want its cell. The callee of a statement
- * is read like a value, but nobody can call a name that is new.
+ * an argument isn't either, as its parameter may want its cell. Only a value reads properties and
+ * the clock at once.
  */
-export type Use = "value" | "callee" | "argument" | "statement";
-
-/** Whether properties and the clock are read at once. */
-function readsAtOnce(use: Use): boolean {
-  return use === "value" || use === "statement";
-}
+export type Use = "value" | "callee" | "argument";
 
 const clock = new Set(["date", "time", "now", "timer"]);
 
@@ -50,8 +45,7 @@ export function resolve(
     case "intrinsic":
       return intrinsicFunction(session, name, frame, use, stringReturn);
     case "undeclared":
-      if (use === "callee" || use === "statement" || module.definition.explicit)
-        throw undeclared(name);
+      if (module.definition.explicit) throw undeclared(name);
       return declareImplicitly(session, frame, name).get();
   }
 }
@@ -72,7 +66,7 @@ export function intrinsicFunction(
   stringReturn: boolean,
 ): Evaluated {
   const reference = builtinReference(name, stringReturn);
-  return clock.has(name) && readsAtOnce(use) ? invoke(session, reference, [], frame) : reference;
+  return clock.has(name) && use === "value" ? invoke(session, reference, [], frame) : reference;
 }
 
 /** A Property Get without parameters is read like a variable. */
@@ -88,5 +82,5 @@ export function autoProperty(
     value.kind === "procedure" &&
     value.procedure.propertyKind === "get" &&
     value.procedure.params.length === 0;
-  return isProperty && readsAtOnce(use) ? invoke(session, value, [], frame) : value;
+  return isProperty && use === "value" ? invoke(session, value, [], frame) : value;
 }
