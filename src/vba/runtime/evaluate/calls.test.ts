@@ -40,26 +40,11 @@ test.each([
   expect(outcome(call, show)).toEqual(expected);
 });
 
-test.each([
-  ["Optional ByVal c", "IsMissing(c)", "True"],
-  ["Optional ByVal c = 5", "c", "5"],
-  ["Optional c = 5", "c", "5"],
-  ["Optional ByVal c As Long = 5", "c", "5"],
-  ["ByVal c", "IsMissing(c)", "True"],
-  ["ParamArray c()", "IsEmpty(c(0))", "True"],
-])("what was left out stays so when it is handed on to %s", (parameter, expression, expected) => {
-  const last = `Sub Last(${parameter})\nDebug.Print ${expression}\nEnd Sub`;
-  expect(outcome("First", `Sub First(Optional c)\nLast c\nEnd Sub\n${last}`)).toEqual([expected]);
-});
-
-test.each([
-  ['Split("a b", c)(0)', "a"],
-  ['Mid("abc", 2, c)', "bc"],
-  ['IIf(IsMissing(c), "none", c)', "none"],
-  ["Len(c)", "Optional argument was not supplied."],
-])("%s doesn't get what was left out: %s", (expression, expected) => {
-  const first = `Sub First(Optional c)\nDebug.Print ${expression}\nEnd Sub`;
-  expect([outcome("First", first)].flat()).toEqual([expected]);
+test("what was left out has no value, and only a reference hands it on", () => {
+  const last = "Sub Last(Optional c)\nDebug.Print IsMissing(c)\nEnd Sub";
+  const first = (statement: string) => `Sub First(Optional c)\n${statement}\nEnd Sub\n${last}`;
+  expect(outcome("First", first("Last c"))).toEqual(["True"]);
+  expect(outcome("First", first("Last (c)"))).toBe("Optional argument was not supplied.");
 });
 
 test("the rest of the arguments become an array", () => {

@@ -18,7 +18,7 @@ import { callProcedure } from "./call-procedure";
 import { debugPrint } from "./debug-print";
 import { evaluate } from "./evaluate";
 import { bounded } from "./kinds";
-import { givenArguments, orderedArguments } from "./ordered-arguments";
+import { orderedArguments } from "./ordered-arguments";
 import { called, plain } from "./scalar";
 
 /** Gives Empty for whatever has no result. The arguments are evaluated in the caller's frame. */
@@ -91,7 +91,7 @@ function callHost(
   caller: VbaFrame,
 ): VbaValue {
   const order = orderedArguments(args, session.host.arguments(callee));
-  const values = givenArguments(session, order, caller).map(
+  const values = order.map(
     (node) => node && called(session, evaluate(session, node, caller), caller),
   );
   return bounded(session.host.call(callee, values));

@@ -1,9 +1,7 @@
 // Arguments at the places of their parameters, whether they are named or counted.
 
 import type { Argument, Expression } from "../../language/syntax-tree";
-import type { SessionState, VbaFrame } from "../session-state";
 import { VbaError } from "../values/failures";
-import { isMissing } from "./find-cell";
 
 /** Omitted arguments leave their place empty. */
 export type OrderedArguments = (Expression | undefined)[];
@@ -41,22 +39,4 @@ function placed(args: readonly Argument[], names: readonly string[]): OrderedArg
     order[place] = given(arg);
   });
   return Array.from(order);
-}
-
-/**
- * The arguments without the caller's own parameters that were left out. The first `least` ones
- * stay: the callee needs them, and reading them tells what is wrong.
- */
-export function givenArguments(
-  session: SessionState,
-  order: OrderedArguments,
-  caller: VbaFrame,
-  least = 0,
-): OrderedArguments {
-  if (order.length <= least) return order;
-  const left = order.map((node, at) =>
-    at >= least && isMissing(session, node, caller) ? undefined : node,
-  );
-  while (left.length > least && !left.at(-1)) left.pop();
-  return left;
 }

@@ -9,7 +9,6 @@ import type { SessionState, VbaFrame } from "../session-state";
 import { VbaError, vbaCompileError } from "../values/failures";
 import { isVbaArray, type VbaValue } from "../values/vba-value";
 import { argumentBinding } from "./argument-binding";
-import { isMissing } from "./find-cell";
 import { isObjectKind, isVariantKind, kindValue } from "./kinds";
 import type { OrderedArguments } from "./ordered-arguments";
 import { scalar, variantArgument } from "./scalar";
@@ -28,10 +27,8 @@ export function bindParameters(
 ): void {
   params.forEach((parameter, at) => {
     if (parameter.paramArray) return bindRest(session, parameter, args.slice(at), caller, frame);
-    const written = args[at];
-    const isAlias = !parameter.byValue && !parameter.fallback && !written?.parenthesized;
-    const node = !isAlias && isMissing(session, written, caller) ? undefined : written;
-    if (!node && !parameter.optional && !(written && isVariantKind(parameter.kind)))
+    const node = args[at];
+    if (!node && !parameter.optional)
       throw new VbaError(449, `Missing VBA argument ${parameter.name}`);
     const cell = node && !parameter.byValue ? argumentBinding(session, node, caller) : undefined;
     if (cell && !node?.parenthesized && !cell.temporary && !cell.constant)
@@ -48,9 +45,7 @@ function bindRest(
   caller: VbaFrame,
   frame: VbaFrame,
 ): void {
-  const values = nodes.map((node) =>
-    node && !isMissing(session, node, caller) ? variantArgument(session, node, caller) : undefined,
-  );
+  const values = nodes.map((node) => node && variantArgument(session, node, caller));
   declareVariable(session, frame.locals, { name }, vbaArrayOf(values));
 }
 

@@ -2,11 +2,7 @@
 
 import type { Argument } from "../../language/syntax-tree";
 import { bounded } from "../evaluate/kinds";
-import {
-  givenArguments,
-  type OrderedArguments,
-  orderedArguments,
-} from "../evaluate/ordered-arguments";
+import { type OrderedArguments, orderedArguments } from "../evaluate/ordered-arguments";
 import { plain } from "../evaluate/scalar";
 import type { BuiltinReference } from "../references";
 import type { SessionState, VbaFrame } from "../session-state";
@@ -77,12 +73,11 @@ function computed(row: KnownFunction, call: OwnCall): VbaValue {
   const { session, frame, nodes, callee } = call;
   if (row.dollar || "evaluate" in row) checkCount(row.signature, nodes);
   if ("evaluate" in row) return row.evaluate(call);
-  const given = givenArguments(session, nodes, frame, row.signature.least);
-  const values = given.map((node) => node && plain(session, node, frame));
+  const values = nodes.map((node) => node && plain(session, node, frame));
   if (row.needsArgument && nodes.length === 0)
     throw vbaFailure("", callee.name, " needs an argument.");
   checkCount(row.signature, nodes);
-  return row.compute(new BuiltinCall({ ...call, nodes: given }, values));
+  return row.compute(new BuiltinCall(call, values));
 }
 
 function checkCount({ least, most }: Signature, nodes: OrderedArguments): void {

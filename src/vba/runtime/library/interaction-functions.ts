@@ -1,8 +1,7 @@
 // Messages, choices between values, and calls by name.
 
 import { checkMessageCount } from "../evaluate/debug-print";
-import { isMissing } from "../evaluate/find-cell";
-import { plain, scalar, variantArgument } from "../evaluate/scalar";
+import { scalar, variantArgument } from "../evaluate/scalar";
 import { callByName } from "../objects/call-by-name";
 import { cloneVbaValue } from "../objects/vba-array";
 import { newInstance } from "../objects/vba-instance";
@@ -24,7 +23,10 @@ export const interactionFunctions: BuiltinTable = {
   },
   iif: {
     takes: "expression truepart falsepart",
-    evaluate: oneOfTwo,
+    evaluate: (call) => {
+      const [condition, whenTrue, whenFalse] = variants(call);
+      return cloneVbaValue(isTrue(call, condition) ? whenTrue : whenFalse);
+    },
   },
   choose: { takes: "index ? choice", positional: true, repeats: true, evaluate: choose },
   switch: { takes: "? condition value", positional: true, repeats: true, evaluate: firstTrue },
@@ -71,17 +73,6 @@ function colour(call: BuiltinCall): number {
 }
 
 // --- Choices --------------------------------------------------------------------
-
-/** Both are evaluated, but for a parameter that was left out and isn't chosen. */
-function oneOfTwo({ session, frame, nodes: [condition, ...parts] }: OwnCall): VbaValue {
-  const chosen = truth(plain(session, condition!, frame)) ? 0 : 1;
-  const values = parts.map((node, at) =>
-    at !== chosen && isMissing(session, node, frame)
-      ? undefined
-      : variantArgument(session, node!, frame),
-  );
-  return cloneVbaValue(values[chosen]);
-}
 
 /** All of them are evaluated, whichever is chosen. */
 function variants({ session, frame, nodes }: OwnCall): VbaValue[] {

@@ -2,7 +2,7 @@
 
 import type { Argument } from "../../language/syntax-tree";
 import { evaluate } from "../evaluate/evaluate";
-import { givenArguments, orderedArguments } from "../evaluate/ordered-arguments";
+import { orderedArguments } from "../evaluate/ordered-arguments";
 import { called, plain } from "../evaluate/scalar";
 import type { VbaReference } from "../references";
 import type { SessionState, VbaFrame } from "../session-state";
@@ -47,7 +47,7 @@ function callMember(
   frame: VbaFrame,
 ): VbaValue {
   const takes = names[name]!;
-  const order = givenArguments(session, orderedArguments(args, takes), frame, 1);
+  const order = orderedArguments(args, takes);
   const [first, key, before, after] = order;
   if (!first || order.length > takes.length) throw new VbaError(450);
   const index = (node: typeof first | undefined) =>
