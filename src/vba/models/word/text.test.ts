@@ -98,23 +98,26 @@ test.each([
   ['Doc.Content.InsertAfter vbCr & "Next"', "See [home]|Next"],
   ['Doc.Content.InsertParagraphAfter\nDoc.Content.InsertAfter "Next"', "See [home]|Next"],
   ['Doc.Content.InsertAfter vbVerticalTab & "Next"', "See [home]/Next"],
-  ['Doc.Range(4, 4).InsertBefore "my "', "See my [home]"],
+  ['Doc.Range(4, 4).InsertBefore "my "', "See [my home]"],
   ['Doc.Range(6, 6).InsertBefore "l"', "See [holme]"],
   ['Doc.Range(4, 8).Text = "us"', "See [us]"],
   ['Doc.Content.Text = "New"', "New"],
-  ['Doc.Range(5, 7).Text = "a" & vbCr & "new" & vbCr & "b"', "See [h]a|new|b[e]"],
-])("links hold only their own words, and the font goes along: %s", (statements, expected) => {
-  const texts = edited(statements, linked).doc.content!.map(({ content = [] }) =>
-    content
-      .map((node) => {
-        if (node.type !== "text") return "/";
-        expect(node.marks).toContainEqual(calibri);
-        return node.marks!.some(({ type }) => type === "link") ? `[${node.text}]` : node.text;
-      })
-      .join(""),
-  );
-  expect(texts.join("|")).toBe(expected);
-});
+  ['Doc.Range(5, 7).Text = "a" & vbCr & "new" & vbCr & "b"', "See [ha]|[new]|[be]"],
+])(
+  "what comes in looks like the text there, and behind a paragraph's text it joins no link: %s",
+  (statements, expected) => {
+    const texts = edited(statements, linked).doc.content!.map(({ content = [] }) =>
+      content
+        .map((node) => {
+          if (node.type !== "text") return "/";
+          expect(node.marks).toContainEqual(calibri);
+          return node.marks!.some(({ type }) => type === "link") ? `[${node.text}]` : node.text;
+        })
+        .join(""),
+    );
+    expect(texts.join("|")).toBe(expected);
+  },
+);
 
 const show = "\nMsgBox r.Start & r.End & s.Start & s.End";
 

@@ -9,7 +9,7 @@ import type { DocumentRun } from "../document-run";
 import { partOf } from "../text/edit-text";
 import { changeMarks } from "../text/mark-text";
 import { boundsOf, touchedParagraphs } from "../text/places";
-import { marksFor, piecesOf } from "../text/story";
+import { marksAt, piecesOf } from "../text/story";
 import {
   isPlaced,
   type Span,
@@ -61,7 +61,7 @@ function readLook(run: DocumentRun, range: TextRange, name: string): VbaValue {
 
 function typedMarks(run: DocumentRun, range: TextRange, position: number): Marks {
   const chosen = isPlaced(range) ? range.typingMarks : undefined;
-  return chosen ?? marksFor(run.story, { start: position, end: position });
+  return chosen ?? marksAt(run.story, position);
 }
 
 function marksWithin(run: DocumentRun, range: TextRange, span: Span): Marks[] {

@@ -11,12 +11,13 @@ import { isPlaced, type Span, type TextRange } from "../word-object";
 import { assertPositions, boundsOf, followEdit } from "./places";
 import {
   lineBreak,
-  marksFor,
+  marksAt,
   paragraphAt,
   paragraphMark,
   type Piece,
   piecesOf,
   type Story,
+  withoutLinks,
 } from "./story";
 
 export const longestText = 100_000; // UTF-16 units
@@ -51,10 +52,9 @@ export function replaceSpan(
   // Halves at its ends may find their partners in the story.
   if (!isWellFormed(text.replace(/^[\udc00-\udfff]|[\ud800-\udbff]$/g, "")))
     throw dividedCharacter();
-  const marks = typingMarks ?? marksFor(story, { start, end });
-  const outsideLinks = marks.filter(({ type }) => type !== "link");
-  const lines = insertedLines(text, text.includes(paragraphMark) ? outsideLinks : marks);
-  const edited = editedParagraphs(run, { start, end }, lines, outsideLinks);
+  const marks = typingMarks ?? marksAt(story, start);
+  const lines = insertedLines(text, marks);
+  const edited = editedParagraphs(run, { start, end }, lines, withoutLinks(marks));
   run.edited();
   run.replaceParagraphs(edited.first, edited.count, edited.paragraphs);
   followEdit(run, { start, end }, text.length, run.story.text.length - before);

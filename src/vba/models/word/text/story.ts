@@ -8,9 +8,7 @@ import {
   type StoryInline,
   type StoryParagraph,
 } from "../../../../documents/model/story";
-import { sameValue } from "../../../../core/model/same-value";
 import { vbaFailure } from "../../../runtime/values/failures";
-import type { Span } from "../word-object";
 
 export const lineBreak = "\v";
 export const paragraphMark = "\r";
@@ -101,36 +99,20 @@ export function pieceAt(story: Story, position: number): Piece {
 }
 
 /**
- * The marks of text that comes in place of the span. At the end of a paragraph or line it looks
- * like the text before it: imported text has its font in its marks. Only words within a link
- * belong to it.
+ * The marks of text that comes in at the position. At the end of a paragraph or line it looks like
+ * the text before it, since imported text has its font in its marks, but joins no link.
  */
-export function marksFor(story: Story, span: Span): readonly Mark[] {
-  const marks = lookAt(story, span.start);
-  const link = marks.find(isLink);
-  return link && !isWithin(story, span, link) ? marks.filter((mark) => mark !== link) : marks;
-}
-
-const isLink = ({ type }: Mark) => type === "link";
-
-function lookAt(story: Story, position: number): readonly Mark[] {
+export function marksAt(story: Story, position: number): readonly Mark[] {
   const there = pieceAt(story, position);
   if (there.node?.type === "text") return there.node.marks ?? [];
   const paragraph = paragraphAt(story, position);
   const before = piecesOf(story, paragraph).findLast(
     ({ end, node }) => end <= there.start && node?.type === "text",
   );
-  return before?.node?.marks ?? story.paragraphs[paragraph]!.marks ?? [];
+  return withoutLinks(before?.node?.marks ?? story.paragraphs[paragraph]!.marks ?? []);
 }
 
-/** Whether the link holds both neighbours of a place, or both ends of a text. */
-function isWithin(story: Story, { start, end }: Span, link: Mark): boolean {
-  const [first, last] = start === end ? [start - 1, start] : [start, end - 1];
-  return [first, last].every((position) => {
-    const marks = position < 0 ? [] : pieceAt(story, position).node?.marks;
-    return marks?.some((mark) => isLink(mark) && sameValue(mark, link));
-  });
-}
+export const withoutLinks = (marks: readonly Mark[]) => marks.filter(({ type }) => type !== "link");
 
 export function hasStory({ content = [] }: DocNode): boolean {
   return content.every((node) => isStoryParagraph(node) && hasPlainContent(node));
