@@ -1,6 +1,6 @@
 // The user closes the window. No edit is lost on the way: the page hands over what
-// was typed last, and every unsaved file is asked about. Only then the application ends. Until that
-// is decided, each answer can still be taken back by "Cancel".
+// was typed last, and every unsaved file is asked about. Only then the application ends.
+// Until that is decided, each answer can still be taken back by "Cancel".
 
 import { saveFile } from "../commands/save-file";
 import { flushPage } from "./flush";

@@ -227,12 +227,13 @@ test("“Save file” saves, closes and asks again for what came meanwhile", asy
   expect(app.state).toMatchObject({ closing: null, files: [] });
 });
 
-test("“Save file” for a file in the background leaves the one in front there", async () => {
+test("“Save file” shows the file that it saves, also where the user cancels", async () => {
   const behind = await newText("behind");
   const front = await newText("in front");
   await app.close(behind);
+  tamwick.answer({ save: () => Promise.resolve(null) });
   await app.saveAndClose(behind);
-  expect(app.state).toMatchObject({ active: front, files: [{ id: front }] });
+  expect(app.state).toMatchObject({ active: behind, files: [{ id: behind }, { id: front }] });
 });
 
 test("before the window closes, one refused draft holds up no other and shows its file", async () => {

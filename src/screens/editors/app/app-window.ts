@@ -310,6 +310,7 @@ export class AppWindow {
 
   /** The answer "Save file" to "Keep your changes". */
   saveAndClose(id: string) {
+    this.chooseFile(id);
     return this.run(async () => {
       if (await this.#saveFile(id, false)) await this.#closeFile(id);
     });
