@@ -1,9 +1,10 @@
 import { readFileSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { atEachStep, changes } from "../../core/files/testing/file-faults";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { serverForTest } from "../../testing/server/server-for-test";
+import { statuses } from "../../workspace/connection/connection-status";
 import { AccountFile } from "./account-file";
 import { cacheText } from "./cache-text";
 import { emptyCache, type CacheEdit } from "./organizer-cache";
@@ -120,16 +121,18 @@ test("pages open no other files than those of accounts", async () => {
   await expect(store.draft({ account: "/../../x" })).rejects.toThrow("Invalid account.");
 });
 
-test("an account behind a locked credential store opens when the user asks for it", async () => {
+test("a locked credential store asks its user again only when he wants something of his account", async () => {
   const office = await computer();
   const { connection, store } = office;
   await store.save("contacts", { name: "At work" });
   const { mediaClient } = connection;
   office.pair(false);
-  Object.assign(connection, { isPairingAwaited: true, start: async () => {} });
+  const start = vi.fn();
+  Object.assign(connection, { isPairingAwaited: true, status: statuses.locked, start });
   await expect(store.view("contacts")).rejects.toThrow("are locked");
   await expect(store.refreshMail("inbox", { automatic: true })).rejects.toThrow("are locked");
   await expect(store.save("contacts", { name: "Meanwhile" })).rejects.toThrow("are locked");
+  expect(start).not.toHaveBeenCalled();
   await expect(store.sync()).rejects.toThrow("is still locked");
   connection.start = async () =>
     Object.assign(connection, { mediaClient, isPairingAwaited: false }) as never;

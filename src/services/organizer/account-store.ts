@@ -23,6 +23,7 @@ export type OrganizerConnection = Pick<
   | "generation"
   | "mediaClient"
   | "settings"
+  | "status"
   | "interfaces"
   | "seal"
   | "unseal"
@@ -86,7 +87,10 @@ export class AccountStore {
   async unlock(): Promise<void> {
     if (!this.#isAwaited) return;
     await this.connection.start();
-    if (this.#isAwaited) throw new Error("Your credential store is still locked. Unlock it first.");
+    if (this.#isAwaited)
+      throw new Error(
+        "Your credential store is still locked. Unlock it, or pair this computer again.",
+      );
     this.connection.syncNow(); // which also tells the window
   }
 
@@ -115,8 +119,10 @@ export class AccountStore {
    */
   async #takenUp(): Promise<void> {
     const { connection } = this;
-    this.#start ??= Promise.race([connection.start(), pause(longestStart, 0, { ref: false })]);
-    await this.#start.catch(() => {});
+    // Whoever has refused his password isn't asked again before he wants something.
+    if (connection.status.state !== "locked")
+      this.#start ??= Promise.race([connection.start(), pause(longestStart, 0, { ref: false })]);
+    await this.#start?.catch(() => {});
     if (this.#isAwaited)
       throw new Error(
         "Your mail and organizer are locked. “Check mail” and “Sync now” ask you to unlock your credential store.",

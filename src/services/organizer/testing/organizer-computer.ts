@@ -5,6 +5,7 @@ import { mkdirSync } from "node:fs";
 import path from "node:path";
 import type { TestServer } from "../../../testing/server/test-server";
 import { connectionSettings } from "../../../workspace/connection/connection-settings";
+import { statuses } from "../../../workspace/connection/connection-status";
 import { httpsClients } from "../../../workspace/connection/https-client";
 import type { LibraryRequest } from "../../../core/services/workspace";
 import { ZezavavMediaTransport } from "../../transport/media-transport";
@@ -77,6 +78,7 @@ export class OrganizerComputer {
       generation: 1,
       mediaClient,
       settings,
+      status: statuses.local,
       isPairingAwaited: false,
       interfaces: () => ({}),
       start: () => Promise.reject(new Error("This computer has started.")),
