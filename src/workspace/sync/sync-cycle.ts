@@ -22,7 +22,7 @@ import { synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
 import { hashedFile } from "./hashed-file";
 import { settleSent } from "./lost-answers";
 import { moveCycle } from "./move-phase";
-import { noteMovesOutside } from "./moved-outside";
+import { noteMovesOutside, passByMovedAside } from "./moved-outside";
 import { hasLeft, isAboutOneEntry, named } from "./one-entry";
 import { followRemoval } from "./put-aside";
 import { finder, remoteFiles } from "./remote-files";
@@ -167,6 +167,7 @@ async function bringSidesTogether(
   await noteMovesOutside(cycle, sides);
   takeOverDoneMoves(cycle, sides);
   const folders = await prepareWorkspaceFolders(cycle, sides, here);
+  await passByMovedAside(cycle, sides);
   passByLongNames(cycle, sides);
   tieMovedFiles(cycle, sides);
   const { authorized, issues: replayIssues } = await applyLocalOperations(cycle, sides);

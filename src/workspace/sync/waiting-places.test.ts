@@ -44,7 +44,13 @@ test.each<[string, string, (other: Computer) => Promise<unknown>, object]>([
   for (const computer of [one, other]) expect(computer.contents()).toEqual(expected);
 });
 
-test("what is moved into a folder that waits stays on the server, and follows once that is settled", async () => {
+const tooDeep = Array(40).fill("F").join("/"); // for the server
+
+test.each([
+  ["moved into a folder that waits", "move", `${tooDeep}/a.txt`],
+  ["moved there by another program", "moveOutside", `${tooDeep}/a.txt`],
+  ["given a name by another program that sync can’t use", "moveOutside", "a?.txt"],
+] as const)("what is %s stays on the server, and follows later", async (_, move, place) => {
   const server = await serverForTest();
   const [one, other] = [1, 2].map(() => new Computer(server, scratchFolder())) as [
     Computer,
@@ -52,12 +58,11 @@ test("what is moved into a folder that waits stays on the server, and follows on
   ];
   one.write("a.txt", "a");
   for (const computer of [one, other]) await computer.sync();
-  const tooDeep = Array(40).fill("F").join("/"); // for the server
   one.makeFolder(tooDeep);
-  await one.move("a.txt", `${tooDeep}/a.txt`);
+  await one[move]("a.txt", place);
   for (const computer of [one, other]) await computer.sync();
   expect(other.read("a.txt")).toBe("a");
-  await one.move(`${tooDeep}/a.txt`, "b.txt");
+  await one[move](place, "b.txt");
   for (const computer of [one, other]) await computer.sync();
   expect(other.read("b.txt")).toBe("a");
   expect(server.files.files()).toHaveLength(1);

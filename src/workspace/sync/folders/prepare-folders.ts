@@ -190,7 +190,7 @@ function assertLegacyCopies(cycle: RunningCycle, sides: BothSides) {
 }
 
 /** Files that are gone here, and nobody knows where to, while the server still has them. */
-function* missingFiles(
+export function* missingFiles(
   { memory, modeFor }: RunningCycle,
   { local, remote }: BothSides,
 ): Generator<string, undefined> {
