@@ -43,7 +43,7 @@ test.each([
   ["MsgBox InchesToPoints(1, 2)", "450: Wrong number of arguments"],
   ["MsgBox ActiveDocument.Name", "5: This macro requires a document."],
   ['MsgBox Range("A1:A2").Cells.Count', "5: This method needs to be called."],
-  ["Dim r As Range\nSet r = Cells", "13: Type mismatch: this method needs to be called."],
+  ["Dim r As Range\nSet r = Cells", "13: Type mismatch"],
   ["MsgBox ActiveSheet.Cells(ColumnIndex:=1, RowIndex:=2)", "4"],
   ['Range("A1").Select x:=1', "446: Named arguments are not available for this procedure."],
 ])("%s: %s", (statements, expected) => {

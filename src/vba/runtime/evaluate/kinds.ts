@@ -125,9 +125,6 @@ function objectOfKind(session: SessionState, value: VbaValue, kind: string): Vba
   if (classNamed(session, kind)) {
     if (isVbaInstance(value)) return instanceView(value, kind);
   } else if (isOfKind(session, value, kind)) return value;
-  // As in "Set area = Cells": the brackets are missing.
-  if (isOfficeObject(value) && value.kind === "method")
-    throw new VbaError(13, "Type mismatch: this method needs to be called.");
   throw new VbaError(13);
 }
 
