@@ -71,7 +71,7 @@ export function replaceLines(
 }
 
 /** Of what lists stand in: the document, a cell or a quotation. */
-function depthAround($pos: ResolvedPos): number {
+export function depthAround($pos: ResolvedPos): number {
   let depth = $pos.depth - 1;
   while (isList($pos.node(depth)) || isItem($pos.node(depth))) depth -= 1;
   return depth;

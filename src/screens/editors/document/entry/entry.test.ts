@@ -273,35 +273,44 @@ test.each([
   expect(shown(after).replaceAll("<listItem><paragraph>", "<listItem>")).toContain(expected);
 });
 
-test("what is cut from a list and pasted back is the same again", () => {
-  const line = (words: string, ...below: BlockNode[]) => item(paragraph(words), ...below);
-  const below: BlockNode = {
-    type: "orderedList",
-    content: [
-      line("a"),
-      line("b", { type: "bulletList", content: [line("x"), line("y")] }),
-      line("c"),
-    ],
-  };
-  const content = [line("one"), line("two", below), line("three"), line("four")];
-  const { editor } = openEditor(documentOf({ type: "bulletList", content }, heading(1, "Next")));
-  const { doc } = editor.state;
-  const ends: number[] = [];
-  doc.descendants(({ isTextblock, content }, pos) => {
-    if (isTextblock) ends.push(pos + 1, pos + 1 + content.size);
-  });
-  for (const [index, from] of ends.entries())
-    for (const to of ends.slice(index + 1)) {
-      // Behind words, a line end takes the level of the next line with it.
-      const isEnd = doc.resolve(from).parentOffset > 0 && doc.resolve(to).parentOffset === 0;
-      if (isEnd) continue;
-      editor.commands.setTextSelection({ from, to });
-      const copied = editor.view.serializeForClipboard(editor.state.selection.content());
-      editor.view.dispatch(editor.state.tr.deleteSelection().setMeta("uiEvent", "cut"));
-      paste(editor, copied.dom.innerHTML, copied.text);
-      expect(editor.state.doc.toString(), `${from} to ${to}`).toBe(doc.toString());
-    }
-});
+test.each(["list", "quotation"])(
+  "what is cut from a %s and pasted back is the same again",
+  (where) => {
+    const line = (words: string, ...below: BlockNode[]) => item(paragraph(words), ...below);
+    const below: BlockNode = {
+      type: "orderedList",
+      content: [
+        line("a"),
+        line("b", { type: "bulletList", content: [line("x"), line("y")] }),
+        line("c"),
+      ],
+    };
+    const content = [line("one"), line("two", below), line("three"), line("four")];
+    const list: BlockNode = { type: "bulletList", content };
+    const quoted = [paragraph("before"), paragraph("said"), list, paragraph("behind")];
+    const { editor } = openEditor(
+      where === "list"
+        ? documentOf(list, heading(1, "Next"))
+        : documentOf({ type: "blockquote", content: quoted }),
+    );
+    const { doc } = editor.state;
+    const ends: number[] = [];
+    doc.descendants(({ isTextblock, content }, pos) => {
+      if (isTextblock) ends.push(pos + 1, pos + 1 + content.size);
+    });
+    for (const [index, from] of ends.entries())
+      for (const to of ends.slice(index + 1)) {
+        // Behind words, a line end takes the level of the next line with it.
+        const isEnd = doc.resolve(from).parentOffset > 0 && doc.resolve(to).parentOffset === 0;
+        if (isEnd) continue;
+        editor.commands.setTextSelection({ from, to });
+        const copied = editor.view.serializeForClipboard(editor.state.selection.content());
+        editor.view.dispatch(editor.state.tr.deleteSelection().setMeta("uiEvent", "cut"));
+        paste(editor, copied.dom.innerHTML, copied.text);
+        expect(editor.state.doc.toString(), `${from} to ${to}`).toBe(doc.toString());
+      }
+  },
+);
 
 test("a line pasted over another leaves the chapter behind on its new page", async () => {
   const attrs = { level: 1, pageBreakBefore: true };

@@ -1,10 +1,10 @@
 // Text of several lines on its way into the document. Its last line end is one, too: a chapter or an
 // item that was selected up to the beginning of the next leaves that as it is.
 
-import { Slice, type Fragment } from "@tiptap/pm/model";
+import { Slice, type Fragment, type NodeType } from "@tiptap/pm/model";
 import { Selection, type Transaction } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
-import { deleteLines, joinLines, replaceLines } from "../edits/join-lines";
+import { deleteLines, depthAround, joinLines, replaceLines } from "../edits/join-lines";
 
 /** For the editor's property `handleDrop`. */
 export function dropLines(
@@ -26,10 +26,11 @@ export function dropLines(
 
 /** Puts them at the selection. Gives nothing when there is only one. */
 export function pasteLines(tr: Transaction, slice: Slice): Transaction | undefined {
-  const lines = linesOf(slice);
   const { $from, $to } = tr.selection;
   const { parent } = $from;
-  if (!lines || !parent.isTextblock || !$to.parent.isTextblock) return undefined;
+  if (!parent.isTextblock || !$to.parent.isTextblock) return undefined;
+  const lines = linesOf(withoutSurroundings(slice, $from.node(depthAround($from)).type));
+  if (!lines) return undefined;
   const isEmptyHeading = parent.type.name === "heading" && parent.content.size === 0;
   const waitsForWords = isEmptyHeading && lines.firstChild!.type.name === "paragraph";
   const goesOn = $from.parentOffset > 0 || waitsForWords;
@@ -42,8 +43,7 @@ export function pasteLines(tr: Transaction, slice: Slice): Transaction | undefin
 }
 
 /** Nothing for words within one line. */
-function linesOf(slice: Slice): Fragment | undefined {
-  const { content, openEnd } = withoutCell(slice);
+function linesOf({ content, openEnd }: Slice): Fragment | undefined {
   const last = content.lastChild;
   if (!last || openEnd === 0) return undefined;
   // Of the next paragraph, heading or table there is only its beginning.
@@ -54,14 +54,18 @@ function linesOf(slice: Slice): Fragment | undefined {
   return lines > 1 ? content : undefined;
 }
 
-/** What was selected within one cell comes without it, and without the item around its table. */
-function withoutCell(slice: Slice): Slice {
+/**
+ * What was selected within one cell comes without it, and without the item around its table. So does
+ * what was selected within a quotation, where it goes into one.
+ */
+function withoutSurroundings(slice: Slice, around: NodeType): Slice {
   let found = slice;
   let { content, openStart, openEnd } = slice;
   while (openStart > 0 && openEnd > 0 && content.childCount === 1) {
     const { type, content: inner } = content.firstChild!;
     [content, openStart, openEnd] = [inner, openStart - 1, openEnd - 1];
-    if (type.spec.tableRole?.endsWith("cell")) found = new Slice(content, openStart, openEnd);
+    if (type === around || type.spec.tableRole?.endsWith("cell"))
+      found = new Slice(content, openStart, openEnd);
   }
   return found;
 }
