@@ -16,8 +16,6 @@ export type GridSheet = {
   cells: Map<string, GridCell>; // by address, such as "B12"
   merges: CellRectangle[];
   columnWidths: Map<number, number>; // by column from 0, in characters
-  hidden?: Record<"rows" | "columns", Set<number>>; // from 0
-  isHidden?: true;
 };
 
 export type GridCell = GridValue & {

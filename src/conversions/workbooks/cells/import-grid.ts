@@ -20,7 +20,6 @@ import type {
 import { calculateValidWorkbook, CheckedCells } from "../../../workbook/validate-workbook";
 import type { GridCell, GridSheet, GridWorkbook } from "../grid-workbook";
 import { readConvertedNames } from "../names/converted-workbook-names";
-import { remarkOnHidden } from "./hidden-parts";
 import { withoutLostFormulas } from "./lost-formulas";
 
 const narrowestColumn = 4; // characters
@@ -46,7 +45,6 @@ export function importGrid(
   const { model: complete, lost, calculated } = withoutLostFormulas(named, arrayCells(book));
   const model = allAtOnce(withoutSpareResults(complete, checked));
   calculateValidWorkbook(model, { checked, calculated });
-  const hidden = remarkOnHidden(book.sheets);
   const merges = book.sheets.flatMap((sheet) => sheet.merges);
   const omitted = merges.length - sheets.reduce((kept, sheet) => kept + sheet.merges!.length, 0);
   return {
@@ -55,7 +53,6 @@ export function importGrid(
     reason: [
       `Converted ${extension.toUpperCase()} copy. Values, supported formulas and dates are imported.`,
       "Other formatting, charts, macros, connections and advanced features are not imported.",
-      ...(hidden ? [hidden] : []),
       ...(omitted > 0 ? [`${omitted} unsupported merged ranges were omitted.`] : []),
       ...(lost > 0 ? [`${lost} unsupported formulas were imported as values.`] : []),
       "The original file is unchanged.",

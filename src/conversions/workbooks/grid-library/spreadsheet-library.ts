@@ -22,7 +22,6 @@ import {
   worksheetErrorText,
 } from "../../../formula/values/worksheet-error-codes";
 import { addCell, emptySheet } from "../cells/add-cell";
-import { hide } from "../cells/hidden-parts";
 import { usedRange } from "../cells/used-range";
 import { bareWorkbook, failLocked } from "./bare-workbook";
 import type { GridCell, GridSheet, GridValue, GridWorkbook } from "../grid-workbook";
@@ -74,10 +73,7 @@ export function readGrid(bytes: Uint8Array): GridWorkbook {
   const names = book.SheetNames;
   checkSheetCount(names.length);
   return {
-    sheets: names.map((name, at) => ({
-      ...gridSheet(name, book.Sheets[name]),
-      ...(book.Workbook?.Sheets?.[at]?.Hidden && { isHidden: true }),
-    })),
+    sheets: names.map((name) => gridSheet(name, book.Sheets[name])),
     date1904: book.Workbook?.WBProps?.date1904 === true,
     names: (book.Workbook?.Names ?? []).map((name) => ({ ...name })),
     ...(!hasFormulas && { lacksFormulas: true }),
@@ -113,10 +109,6 @@ function gridSheet(name: string, stored: WorkSheet | undefined): GridSheet {
   );
   stored?.["!cols"]?.forEach((column, index) => {
     if (column?.width) sheet.columnWidths.set(index, column.width);
-    if (column?.hidden) hide(sheet, "columns", index, index + 1);
-  });
-  stored?.["!rows"]?.forEach((row, index) => {
-    if (row?.hidden) hide(sheet, "rows", index, index + 1);
   });
   for (const { s, e } of stored?.["!merges"] ?? [])
     sheet.merges.push({ start: { row: s.r, col: s.c }, end: { row: e.r, col: e.c } });

@@ -16,7 +16,6 @@ export type CellStyles = {
   codes: ReadonlyMap<string, string>; // number formats, where they aren't General
   dates: ReadonlySet<string>; // those that show dates or times
   columnWidths: ReadonlyMap<string, number>; // in points
-  hiddenTables: ReadonlySet<string>;
 };
 
 /** `roots` are those of styles.xml, if there is one, and of content.xml. */
@@ -32,7 +31,6 @@ export function readCellStyles(roots: readonly XmlElement[]): CellStyles {
   const codes = new Map<string, string>();
   const dates = new Set<string>();
   const columnWidths = new Map<string, number>();
-  const hiddenTables = new Set<string>();
   for (const style of all) {
     if (!isElement(style, ods.style, "style")) continue;
     const name = attribute(style, ods.style, "name");
@@ -41,12 +39,10 @@ export function readCellStyles(roots: readonly XmlElement[]): CellStyles {
     const code = dataName ? dataCodes.get(dataName) : codes.get(parent);
     if (code && code !== "General") codes.set(name, code);
     if (code && dataName && isDateStyle(dataStyles.get(dataName)!)) dates.add(name);
-    const [table] = childrenNamed(style, ods.style, "table-properties");
-    if (attribute(table, ods.table, "display") === "false") hiddenTables.add(name);
     const width = columnWidth(style);
     if (width) columnWidths.set(name, width);
   }
-  return { codes, dates, columnWidths, hiddenTables };
+  return { codes, dates, columnWidths };
 }
 
 function styleElements(root: XmlElement): XmlElement[] {

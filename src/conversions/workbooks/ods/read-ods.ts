@@ -10,7 +10,6 @@ import { nameKey } from "../../../formula/identifiers";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
 import { addCell, emptySheet } from "../cells/add-cell";
 import { charactersWide } from "../cells/column-width";
-import { hide } from "../cells/hidden-parts";
 import { cellPlace, saysPlace } from "../cells/refusal-place";
 import { usedRange } from "../cells/used-range";
 import { failLocked } from "../grid-library/bare-workbook";
@@ -141,8 +140,6 @@ function holdsMoreThanText({ children }: XmlElement): boolean {
 
 function readTable(table: XmlElement, name: string, reading: Reading): GridSheet {
   const sheet = emptySheet(name);
-  if (reading.styles.hiddenTables.has(attribute(table, ods.table, "style-name")))
-    sheet.isHidden = true;
   const tableColumns = readColumns(table);
   let row = 0;
   for (const line of partsOf(table, "table-row")) {
@@ -158,17 +155,11 @@ function readTable(table: XmlElement, name: string, reading: Reading): GridSheet
       col += columns;
       if (col > gridColumns) throw new Error("OpenDocument columns exceed worksheet limits.");
     }
-    if (isHidden(line)) hide(sheet, "rows", row, row + rows);
     row += rows;
     if (row > gridRows) throw new Error("OpenDocument rows exceed worksheet limits.");
   }
   readWidths(tableColumns, sheet, reading);
   return sheet;
-}
-
-/** By hand, or by a filter. */
-function isHidden(line: XmlElement): boolean {
-  return /^(?:collapse|filter)$/.test(attribute(line, ods.table, "visibility"));
 }
 
 /** Rows or columns. They may stand in groups and headings; those of tables inside cells are not meant. */
@@ -297,7 +288,6 @@ type Columns = {
   end: number; // the one behind them
   style: string;
   cellStyle: string;
-  isHidden: boolean;
 };
 
 function readColumns(table: XmlElement): Columns[] {
@@ -308,7 +298,6 @@ function readColumns(table: XmlElement): Columns[] {
       end,
       style: attribute(column, ods.table, "style-name"),
       cellStyle: attribute(column, ods.table, "default-cell-style-name"),
-      isHidden: isHidden(column),
     };
   });
 }
@@ -317,8 +306,7 @@ function readColumns(table: XmlElement): Columns[] {
 function readWidths(columns: readonly Columns[], sheet: GridSheet, { styles }: Reading) {
   const last = usedRange(sheet.cells.keys()).end.col;
   let col = 0;
-  for (const { end, style, isHidden } of columns) {
-    if (isHidden) hide(sheet, "columns", col, end);
+  for (const { end, style } of columns) {
     const width = styles.columnWidths.get(style);
     for (; col < end && col <= last; col++)
       if (width) sheet.columnWidths.set(col, charactersWide(width));

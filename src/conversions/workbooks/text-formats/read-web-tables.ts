@@ -3,7 +3,6 @@
 import { gridColumns } from "../../../core/model/cell-address";
 import { htmlAttribute, parseHtml, type HtmlElement, type HtmlNode } from "../../parse-html";
 import { addCell, emptySheet } from "../cells/add-cell";
-import { hide } from "../cells/hidden-parts";
 import type { GridSheet, GridWorkbook } from "../grid-workbook";
 import { checkSheetCount } from "../sheet-count";
 import { decodeTableText } from "./table-text";
@@ -45,14 +44,7 @@ function readTable(
 ): GridSheet {
   const sheet = emptySheet(name);
   const openRows: number[] = []; // for each column, the row below the cell that reaches down
-  let next = 0;
-  for (const column of columnsOf(table)) {
-    const end = next + span(column, "span");
-    if (isHidden(column)) hide(sheet, "columns", next, end);
-    next = end;
-  }
   rowsOf(table).forEach((row, rowIndex) => {
-    if (isHidden(row)) hide(sheet, "rows", rowIndex, rowIndex + 1);
     let column = 0;
     for (const cell of row.children) {
       if (cell.kind !== "element" || (cell.name !== "td" && cell.name !== "th")) continue;
@@ -72,10 +64,6 @@ function readTable(
     }
   });
   return sheet;
-}
-
-function isHidden(element: HtmlElement): boolean {
-  return /display:\s*none/i.test(htmlAttribute(element, "style") ?? "");
 }
 
 function span(cell: HtmlElement, name: string): number {
@@ -102,14 +90,6 @@ function rowsOf(table: HtmlElement): HtmlElement[] {
     if (child.kind !== "element") return [];
     if (child.name === "tr") return child;
     return /^t(?:head|body|foot)$/.test(child.name) ? rowsOf(child) : [];
-  });
-}
-
-function columnsOf(table: HtmlElement): HtmlElement[] {
-  return table.children.flatMap((child) => {
-    if (child.kind !== "element") return [];
-    if (child.name === "col") return child;
-    return child.name === "colgroup" ? columnsOf(child) : [];
   });
 }
 

@@ -5,7 +5,6 @@ import { gridColumns } from "../../../core/model/cell-address";
 import { cellName } from "../../../formula/cell-address";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
 import { addCell, emptySheet } from "../cells/add-cell";
-import { hide } from "../cells/hidden-parts";
 import { usedRange } from "../cells/used-range";
 import type { GridCell, GridSheet, GridValue, GridWorkbook } from "../grid-workbook";
 import { formulaFromR1c1 } from "../r1c1-formula";
@@ -25,7 +24,7 @@ type Reading = {
   rowCodes: Map<number, string>;
   columnCodes: Map<number, string>;
   formulas: Map<string, string>; // in R1C1, for the cells that share them
-  widths: Float64Array; // of all columns: 0 hides one, and below 0 none is given
+  widths: Float64Array; // of all columns, 0 where none is given
   doublesQuotes: boolean;
   usesAddresses: boolean; // LibreOffice writes formulas as in its own files
 };
@@ -44,7 +43,7 @@ export function readSylk(bytes: Uint8Array): GridWorkbook {
     rowCodes: new Map(),
     columnCodes: new Map(),
     formulas: new Map(),
-    widths: new Float64Array(gridColumns).fill(-1),
+    widths: new Float64Array(gridColumns),
     doublesQuotes: false,
     usesAddresses: false,
   };
@@ -54,7 +53,6 @@ export function readSylk(bytes: Uint8Array): GridWorkbook {
     if (type === "E") {
       reading.widths.forEach((width, column) => {
         if (width > 0) sheet.columnWidths.set(column, width);
-        if (width === 0) hide(sheet, "columns", column, column + 1);
       });
       return reading.book;
     }

@@ -19,7 +19,6 @@ import { formatCodeOf } from "../named-formats";
 import { addCell, emptySheet } from "../cells/add-cell";
 import { charactersWide } from "../cells/column-width";
 import { isoDateNumber } from "../cells/date-number";
-import { hide } from "../cells/hidden-parts";
 import { usedRange } from "../cells/used-range";
 import type {
   ConvertedNameRecord,
@@ -103,8 +102,6 @@ function readWorksheet(worksheet: XmlElement, reading: Reading): GridSheet {
   const sheet = emptySheet(attribute(worksheet, ss, "Name"));
   const table = child(worksheet, ss, "Table");
   const columns = readColumns(table);
-  const visible = child(child(worksheet, excel, "WorksheetOptions"), excel, "Visible");
-  if (/Hidden/.test(textContent(visible))) sheet.isHidden = true;
   let row = 0;
   for (const line of childrenNamed(table, ss, "Row")) {
     row = place(givenAttribute(line, ss, "Index"), row);
@@ -120,12 +117,10 @@ function readWorksheet(worksheet: XmlElement, reading: Reading): GridSheet {
       if (cell) addCell(sheet, row, col, cell);
       col += 1 + across;
     }
-    if (count(line, "Hidden")) hide(sheet, "rows", row, row + 1);
     row += 1 + count(line, "Span");
   }
   const last = usedRange(sheet.cells.keys()).end.col;
-  columns.forEach(({ width, isHidden }, column) => {
-    if (isHidden) hide(sheet, "columns", column, column + 1);
+  columns.forEach(({ width }, column) => {
     if (width && column <= last) sheet.columnWidths.set(column, charactersWide(width));
   });
   return sheet;
@@ -143,7 +138,7 @@ function count(element: XmlElement, name: string): number {
   return Number.isSafeInteger(number) && number > 0 ? number : 0;
 }
 
-type Column = { style?: string | undefined; width: number /* in points */; isHidden: boolean };
+type Column = { style?: string | undefined; width: number /* in points */ };
 
 function readColumns(table: XmlElement | undefined): Column[] {
   const columns: Column[] = [];
@@ -154,7 +149,6 @@ function readColumns(table: XmlElement | undefined): Column[] {
     const column = {
       style: givenAttribute(element, ss, "StyleID"),
       width: Number(attribute(element, ss, "Width")) || 0,
-      isHidden: count(element, "Hidden") > 0,
     };
     for (let at = first; at < next; at++) columns[at] = column;
   }
