@@ -79,6 +79,8 @@ test("a log that was left beside its newer file changes nothing in it", async ()
   memory.agree("a.txt", base(1, "1"));
   memory.agree("b.txt", base(1));
   memory.save();
+  memory.sent.set("a.txt", sent("2"));
+  memory.save();
   const lines = readFileSync(log);
   await memory.tidy(() => undefined);
   expect(existsSync(log)).toBe(false);

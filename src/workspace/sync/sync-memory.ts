@@ -35,32 +35,26 @@ const entriesAtATime = 1_000;
 
 /** A table by workspace path that knows what isn't on the disk yet. */
 class NotedTable<Entry> extends Map<string, Entry> {
-  /** With what the disk has in its place. */
-  readonly unsaved = new Map<string, Entry | undefined>();
-
-  touch(path: string): void {
-    if (!this.unsaved.has(path)) this.unsaved.set(path, this.get(path));
-  }
+  readonly unsaved = new Set<string>();
 
   override set(path: string, entry: Entry): this {
-    this.touch(path);
+    this.unsaved.add(path);
     return super.set(path, entry);
   }
 
   override delete(path: string): boolean {
-    this.touch(path);
+    this.unsaved.add(path);
     return super.delete(path);
   }
 
   override clear(): void {
-    for (const path of this.keys()) this.touch(path);
+    for (const path of this.keys()) this.unsaved.add(path);
     super.clear();
   }
 
   changes(): Record<string, Entry | null> | undefined {
     if (this.unsaved.size === 0) return undefined;
-    const paths = [...this.unsaved.keys()];
-    return Object.fromEntries(paths.map((path) => [path, this.get(path) ?? null]));
+    return Object.fromEntries([...this.unsaved].map((path) => [path, this.get(path) ?? null]));
   }
 
   take(changes: Record<string, Entry | null>): void {
@@ -69,9 +63,6 @@ class NotedTable<Entry> extends Map<string, Entry> {
       else this.set(path, entry);
   }
 }
-
-/** As lines of the log have them. One without a hash is an upload that has arrived: it was noted with that. */
-type NotedFiles = Record<string, (Omit<FileBase, "hash"> & { hash?: string | undefined }) | null>;
 
 export type Places = {
   statePath: string;
@@ -245,10 +236,12 @@ export class SyncMemory {
       while (!writing.next().done);
       return;
     }
-    const files = this.#notedFiles();
+    // A line that names a file says all of it: what it leaves out of `sent` has ended.
+    for (const path of this.files.unsaved)
+      if (this.sent.has(path)) this.sent.unsaved.add(path);
+      else this.sent.unsaved.delete(path);
     const tables = tableNames.map((name) => [name, this[name].changes()] as const);
     const changes = Object.fromEntries(tables.filter(([, changed]) => changed));
-    if (files) changes.files = files as never;
     if (this.#isHeadUnsaved) changes.head = (this.#head ?? null) as never;
     if (Object.keys(changes).length === 0) return;
 
@@ -265,18 +258,6 @@ export class SyncMemory {
     if (mustLast && this.#logSize === 0) syncFolder(path.dirname(this.#log));
     this.#logSize += line.length;
     this.#forgetUnsaved();
-  }
-
-  /** A line that names a file says all of it: what it leaves out of `sent` has ended. */
-  #notedFiles(): NotedFiles | undefined {
-    const files: NotedFiles | undefined = this.files.changes();
-    for (const [path, base] of Object.entries(files ?? {})) {
-      const isArrived = base?.hash === this.sent.unsaved.get(path)?.hash;
-      if (base && isArrived) files![path] = { ...base, hash: undefined };
-      if (this.sent.has(path)) this.sent.touch(path);
-      else this.sent.unsaved.delete(path);
-    }
-    return files;
   }
 
   /** Run at the end of a cycle. `turn` is waited for after each small step. */
@@ -346,11 +327,7 @@ export class SyncMemory {
     for (const line of bytes.toString().split("\n")) {
       const changes = lineOfLog(line);
       if (!changes) continue;
-      for (const [path, base] of Object.entries((changes.files ?? {}) as NotedFiles)) {
-        // After a crash, the file may be newer than its log, and have no upload any more.
-        if (base) base.hash ??= (this.sent.get(path) ?? this.files.get(path))?.hash;
-        this.sent.delete(path);
-      }
+      for (const path of Object.keys(changes.files ?? {})) this.sent.delete(path);
       for (const name of tableNames) this[name].take((changes[name] ?? {}) as never);
       if (changes.head !== undefined) this.#head = (changes.head as FolderHead | null) ?? undefined;
     }
