@@ -24,7 +24,10 @@ function rulesByPath(rules: readonly SyncRule[]): ReadonlyMap<string, SyncRule> 
   return table;
 }
 
-/** Rules follow what they name, and what is around that, to another place. */
+/**
+ * Rules follow what they name, and what is around that, to another place. What was moved to the server
+ * stays there, and would come back here without its rule: that holds at both places.
+ */
 export function rulesAfterMove(
   rules: readonly SyncRule[],
   source: string,
@@ -37,7 +40,8 @@ export function rulesAfterMove(
   }));
   if (moved.length === 0) return rules;
   const places = new Set(moved.map(({ path }) => path.toLowerCase()));
-  const others = rules.filter((rule) => !follows(rule) && !places.has(rule.path.toLowerCase()));
+  const stays = (rule: SyncRule) => rule.mode === "move" || !follows(rule);
+  const others = rules.filter((rule) => stays(rule) && !places.has(rule.path.toLowerCase()));
   return [...others, ...moved];
 }
 

@@ -44,6 +44,23 @@ test.each([
   expect(one.texts()).toContain("private");
 });
 
+test("what has made room here stays on the server when its folder is renamed", async () => {
+  const server = await serverForTest();
+  const one = new Computer(server, scratchFolder(), {
+    selections: [
+      { path: "", mode: "two-way" },
+      { path: "Scans", mode: "move" },
+    ],
+  });
+  one.write("Scans/a.txt", "a");
+  await one.sync();
+  await one.move("Scans", "Old scans");
+  one.write("Old scans/b.txt", "b");
+  for (let cycle = 0; cycle < 2; cycle += 1) expect((await one.sync()).issues).toEqual([]);
+  expect(one.contents()).toEqual({ "Old scans": null });
+  expect(server.files.files()).toHaveLength(2);
+});
+
 /** Nothing but the folder “Projects” is synced. */
 async function withProjectsAlone() {
   const server = await serverForTest();
