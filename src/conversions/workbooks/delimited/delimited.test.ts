@@ -94,8 +94,8 @@ test("fields leave as they came, whatever they look like", () => {
   const text =
     'id,,"1,50",8e5231,1.50,1e5,12/1/2026,"two\nlines","say ""hi"""\r\n,true,-,+49 170 1234,"-2,310.40",-5%,\'=B1,=A1,\r\n';
   const file = writeWorkbook(readDelimited(Buffer.from(text)).model);
-  const again = decodeDelimited(writeDelimited(readWorkbook(file).model));
-  expect(again).toBe(text.replace("=A1", "'=A1"));
+  const again = writeDelimited(readWorkbook(file).model, { protectFormulas: false });
+  expect(decodeDelimited(again)).toBe(text);
 });
 
 function workbook(cells: Record<string, WorksheetCell>, more = {}): WorkbookModel {
@@ -115,8 +115,10 @@ test("text that another program would run is guarded, and numbers never are", ()
     E1: { value: "-5", type: "text" },
     F1: { value: 1, type: "number", formula: '="=HYPER"&"LINK()"' }, // a number when it was saved
     G1: { formula: "=-2" },
+    H1: { value: "+49 170 1234", type: "text" },
+    I1: { value: "'=1", type: "text" },
   });
-  expect(written(model)).toBe("'=1+1,' @cmd,-5,-5,'-5,'=HYPERLINK(),-2\r\n");
+  expect(written(model)).toBe("'=1+1,' @cmd,-5,-5,'-5,'=HYPERLINK(),-2,'+49 170 1234,'=1\r\n");
   expect(written(model, { protectFormulas: false, range: "A1:C1" })).toBe("=1+1, @cmd,-5\r\n");
 });
 
@@ -126,24 +128,16 @@ test("values are written as any program reads them", () => {
     B1: { value: true },
     C1: { value: 1e21 },
     D1: { value: 45_352.5, format: { numberFormat: "date" } },
-    A2: { value: -0.5, format: { numberFormat: "custom", formatCode: "[h]:mm" } },
+    A2: { value: 1e-7 },
     B2: { formula: "=1/0" },
     D2: { value: "two\nlines" },
     D3: { value: "", type: "number" },
   });
   expect(written(model)).toBe(
-    '"a ""b"", c",TRUE,1e+21,2024-03-01 12:00\r\n-0.5,#DIV/0!,,"two\nlines"\r\n,,,\r\n',
+    '"a ""b"", c",TRUE,1e+21,45352.5\r\n1e-7,#DIV/0!,,"two\nlines"\r\n,,,\r\n',
   );
   expect(written(model, { delimiter: "\t", range: "A1:B1" })).toBe('"a ""b"", c"\tTRUE\r\n');
   expect(written(workbook({}), { bom: true })).toBe("\ufeff\r\n");
-});
-
-test("measured times keep their hundredths", () => {
-  const time = (formatCode: string) => ({
-    ...{ value: 62.35 / 86_400, format: { numberFormat: "custom", formatCode } as const },
-  });
-  const model = workbook({ A1: time("mm:ss.0"), B1: time("[m]:ss.00"), C1: time("h:mm:ss") });
-  expect(written(model)).toBe("00:01:02.350,00:01:02.350,00:01:02\r\n");
 });
 
 test("hidden rows are left out by what their formulas give", () => {

@@ -8,17 +8,10 @@ import { eachCell, rangeCells } from "../../../formula/cell-area";
 import type { FormulaValue } from "../../../formula/types";
 import { isNumberText } from "../../../workbook/model/number-text";
 import { valueText } from "../../../workbook/analysis/value-text";
-import { clearMoment } from "../../../workbook/formats/clear-moment";
-import { isDateNumberFormat, numberFormatCode } from "../../../workbook/formats/number-format";
-import type {
-  CellFormat,
-  WorkbookModel,
-  WorksheetModel,
-} from "../../../workbook/model/workbook-model";
+import type { WorkbookModel, WorksheetModel } from "../../../workbook/model/workbook-model";
 import { filteredRows } from "../../../workbook/rules/filter";
 import { validateWorkbook } from "../../../workbook/validate-workbook";
 import { usedRange } from "../cells/used-range";
-import { guardedText } from "../text-formats/table-text";
 import { isDelimiter, type Delimiter } from "./parse-delimited";
 
 export type DelimitedExport = {
@@ -32,6 +25,7 @@ export type DelimitedExport = {
 
 const mostCells = 100_000;
 const largestFile = 10 * 1024 * 1024;
+const startsFormula = /^\s*[=+\-@]/;
 
 export function writeDelimited(
   model: WorkbookModel,
@@ -55,11 +49,10 @@ export function writeDelimited(
   const needsQuotes = new RegExp(`["\\r\\n${delimiter}]`);
   const fieldAt = (address: string) => {
     const value = read(address);
-    const isText = !isNumber(sheet, address, value);
-    const format = isText ? undefined : sheet.cells[address]?.format;
-    const text = fieldText(value, format, model.date1904);
-    const needsGuard = isText && protectFormulas && !text.startsWith("'"); // it may have come with one
-    const field = needsGuard ? guardedText(text) : text;
+    const text = typeof value === "boolean" ? String(value).toUpperCase() : valueText(value);
+    const needsGuard =
+      protectFormulas && startsFormula.test(text) && !isNumber(sheet, address, value);
+    const field = needsGuard ? `'${text}` : text;
     return needsQuotes.test(field) ? `"${field.replaceAll('"', '""')}"` : field;
   };
 
@@ -78,14 +71,6 @@ export function writeDelimited(
 
 function failTooLarge(): never {
   throw new Error("Export exceeds 10 MiB.");
-}
-
-/** Days and times are written out: their numbers would tell nobody anything. */
-function fieldText(value: FormulaValue, format?: CellFormat, date1904?: boolean): string {
-  if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
-  const moment =
-    isDateNumberFormat(format) && clearMoment(Number(value), numberFormatCode(format), date1904);
-  return moment || valueText(value);
 }
 
 /** A formula's result is guarded by what it is now, whatever type its cell has kept. */
