@@ -17,6 +17,18 @@ test.each([
   expect([editable, model.sheets[0]!.cells.A1!.value]).toEqual([false, expected]);
 });
 
+test("a cell that shares the formula of another one isn't blank", () => {
+  const cells = ['ref="A1:B1">A2*2</f>', "/>"].map(
+    (end, at) => `<c r="${"AB"[at]}1"><f t="shared" si="0" ${end}<v>0</v></c>`,
+  );
+  const sheets = { Data: `<sheetData><row r="1">${cells.join("")}</row></sheetData>` };
+  const { model } = importWorkbook(smallPackage({ sheets, afterSheets: old }));
+  expect(model.sheets[0]!.cells).toEqual({
+    A1: { formula: "=A2*2" },
+    B1: { value: "0", type: "number" },
+  });
+});
+
 test("an error without its name is no result", () => {
   const row = '<c r="A1" t="e"><f>A2*2</f></c><c r="B1" t="str"><f>A2&amp;"!"</f></c>';
   const sheets = { Data: `<sheetData><row r="1">${row}</row></sheetData>` };

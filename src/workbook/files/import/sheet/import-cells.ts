@@ -98,12 +98,13 @@ function importContent(
   hasOldResults: boolean,
 ): WorksheetCell {
   if (formula !== null) {
+    // Of cells that share a formula, only the first one states it. The others show what was saved.
+    const isStated = formula !== "";
     // Programs that don't calculate write 0 for a result.
-    const isMissing = (hasOldResults && Number(value) === 0) || isTypeAlone(cell);
+    const isMissing = (isStated && hasOldResults && Number(value) === 0) || isTypeAlone(cell);
     const result = isMissing ? {} : importValue(cell, value, type);
     const imported = result.type !== "text" || isCellText(value) ? result : {};
-    // Of cells that share a formula, only the first one states it. The others show what was saved.
-    if (formula !== "") imported.formula = formulaFromFile(formula);
+    if (isStated) imported.formula = formulaFromFile(formula);
     return imported;
   }
   const isEmpty = value === "" && cell.value === undefined && !cell.inline;
