@@ -411,6 +411,13 @@ test("one cell of a worksheet is pasted as text", async () => {
   expect(shown(opened.model())).toBe("<paragraph>Price: 1.50[bold]");
 });
 
+test("a letter that stands in one cell keeps its formatting", async () => {
+  const opened = openEditor(blank);
+  const html = "<table><tr><td><h1>Offer</h1><p>a <b>b</b></p></td></tr></table>";
+  const after = await checkEdit(opened, () => paste(opened.editor, html, "Offer\n\na b\n"));
+  expect(shown(after)).toContain("<tableCell><heading{level:1}>Offer<paragraph>a b[bold]");
+});
+
 test("plain text is pasted as it stands", async () => {
   const opened = openEditor(blank);
   const after = await checkEdit(opened, () =>
