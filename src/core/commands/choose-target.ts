@@ -4,8 +4,6 @@ import { existsSync } from "node:fs";
 import path from "node:path";
 import type { AppWindow, Dialogs } from "../../shell/shell";
 import { makeFolder } from "../files/make-folder";
-import { safeName } from "../model/text/safe-name";
-import { fittingWorkspaceName, isWorkspaceName } from "../model/workspace-path";
 
 export type TargetChoice = {
   title: string;
@@ -25,44 +23,12 @@ type Surroundings = {
 
 /** The file that may be written, replacing what stands there. Nothing when the user cancelled. */
 export async function chooseTarget(
-  surroundings: Surroundings,
-  choice: TargetChoice,
-): Promise<string | undefined> {
-  const { workspace } = surroundings.store;
-  const target = await askForTarget(surroundings, {
-    ...choice,
-    path: isBelow(workspace, choice.path) ? withPlainName(choice.path) : choice.path,
-  });
-  if (target !== undefined && isBelow(workspace, target)) assertFitsWorkspace(target);
-  return target;
-}
-
-/** One that doesn't could not be opened from there. */
-function assertFitsWorkspace(target: string): void {
-  const name = path.basename(target);
-  if (!isWorkspaceName(name))
-    throw new Error(
-      `No file in your Tamwick folder can be named “${name}”. Choose a shorter name, or one without \\ : * ? " < > |.`,
-    );
-}
-
-function isBelow(folder: string, file: string): boolean {
-  return file.startsWith(folder + path.sep);
-}
-
-function withPlainName(file: string): string {
-  const rules = { replacement: " ", longest: 200, otherwise: "Untitled" };
-  const name = fittingWorkspaceName(safeName(path.basename(file), rules));
-  return path.join(path.dirname(file), name);
-}
-
-async function askForTarget(
   { shell, store, window }: Surroundings,
   { title, path: proposed, filter, refusal }: TargetChoice,
 ): Promise<string | undefined> {
   const folder = path.dirname(proposed);
   // The dialog leaves out folders that don't exist, and the proposal with them.
-  if (isBelow(store.workspace, folder)) makeFolder(folder);
+  if (folder.startsWith(store.workspace + path.sep)) makeFolder(folder);
 
   for (let name = proposed; ;) {
     const chosen = await shell.dialogs.chooseTarget({

@@ -33,21 +33,6 @@ test("a copy of a file whose folder was renamed doesn't bring the folder back", 
   expect(existsSync(folder)).toBe(false);
 });
 
-test("a name that doesn't fit is neither proposed nor taken in the workspace", async () => {
-  const { run, shell, store } = testZezavav();
-  const at = (name: string) => path.join(store.workspace, name);
-  writeFileSync(at("At 14:30.txt"), "from another program");
-  shell.answerDialog("chooseFiles", [at("At 14:30.txt")]);
-  const { id, model } = (await run("open", { kind: "document" }))!;
-  shell.answerDialog("chooseTarget", ({ path: proposed }) => {
-    expect(proposed).toBe(at("At 14 30.txt"));
-    return at("Why?.txt");
-  });
-  const save = run("save", { id, model, saveAs: true });
-  await expect(save).rejects.toThrow("can be named “Why?.txt”");
-  expect(existsSync(at("Why?.txt"))).toBe(false);
-});
-
 test("an added extension never replaces a file unasked", async () => {
   const { run, shell, store } = testZezavav();
   const taken = path.join(store.workspace, "Letter.txt");

@@ -1,4 +1,4 @@
-import { readFileSync, truncateSync, writeFileSync } from "node:fs";
+import { truncateSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
 import { atEachStep, systemError } from "../files/testing/file-faults";
@@ -121,17 +121,4 @@ test.each([
   });
   await expect(run("mailAttachmentSave", { id: "1", attachment: "2" })).rejects.toThrow(sentence);
   expect(shell.shownDialogs).toEqual([]);
-});
-
-test.each([
-  ["CON.pdf", "_CON.pdf"],
-  ["Offer.pdf ", "Offer.pdf"],
-])("an attachment named “%s” can be saved as it is proposed", async (name, saved) => {
-  const libraryRequest = async () => new Response("words");
-  const { run, shell, store } = testZezavav({
-    services: { connection: fake({ generation: 1, libraryRequest }) },
-  });
-  shell.answerDialog("chooseTarget", ({ path: proposed }) => proposed);
-  await run("mailAttachmentSave", { id: "1", attachment: "2", name });
-  expect(readFileSync(path.join(store.workspace, "Downloads", saved), "utf8")).toBe("words");
 });

@@ -3,7 +3,6 @@
 // on every system, stays below that folder, and is none of the application's own
 // files. Whether something stands there, or a link on the way, only the disk knows.
 
-import { cutText } from "./text/cut-text";
 import { isWellFormed } from "./text/unicode";
 
 export const longestPath = 900; // in UTF-16 units, like the next
@@ -54,13 +53,6 @@ export function isLockFile(path: string): boolean {
 export function decoratedWorkspaceName(name: string, suffix: string, directory = false): string {
   const dot = name.lastIndexOf(".");
   return directory || dot < 1 ? name + suffix : name.slice(0, dot) + suffix + name.slice(dot);
-}
-
-/** A name that comes close to one which other programs take, and the workspace doesn't. */
-export function fittingWorkspaceName(name: string): string {
-  const plain = name.replace(new RegExp(refusedCharacters, "g"), "_");
-  const short = cutText(deviceName.test(plain) ? `_${plain}` : plain, longestName);
-  return short.replace(/[. ]+$/, "") || "_";
 }
 
 /** One name of a path. */
