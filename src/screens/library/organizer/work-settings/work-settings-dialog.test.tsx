@@ -115,9 +115,7 @@ test("a typed reply outlasts what another device saves meanwhile", async () => {
 
 test("without a server, only the choice about pictures is left", async () => {
   await open(undefined, true);
-  expect(alertText()).toBe(
-    "Connect to your updated Tamwick server to manage these settings. Nobody answers.",
-  );
+  expect(alertText()).toBe("Connect to your updated Tamwick server to manage these settings.");
   expect(fieldValue("Show images automatically outside Spam")).toBe(false);
   expect(() => button("Save settings")).toThrow();
 });

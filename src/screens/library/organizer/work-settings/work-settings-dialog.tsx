@@ -8,7 +8,6 @@ import { DialogForm } from "../../../editors/dialogs/dialog-form";
 import { useDialogWork } from "../../../editors/dialogs/dialog-work";
 import { CheckField } from "../../../editors/dialogs/form-fields";
 import { CloseButton } from "../../../editors/dialogs/modal";
-import { failureMessage } from "../../../failure-message";
 import { zezavavRequest } from "../../../zezavav-request";
 import { OutOfOffice } from "./out-of-office";
 import { Signature } from "./signature";
@@ -32,7 +31,6 @@ type WorkSettingsDialogProps = {
   onSaved?: () => void;
 };
 
-/** What to do; why the settings are not there follows it. */
 const needsServer = "Connect to your updated Tamwick server to manage these settings.";
 
 const changedMeanwhile =
@@ -53,8 +51,8 @@ export function WorkSettingsDialog(props: WorkSettingsDialogProps) {
       (settings) => {
         if (isOpen) show(settings);
       },
-      (failure: unknown) => {
-        if (isOpen) setProblem(`${needsServer} ${failureMessage(failure)}`);
+      () => {
+        if (isOpen) setProblem(needsServer);
       },
     );
     return () => void (isOpen = false);
