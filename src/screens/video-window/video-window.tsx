@@ -5,6 +5,7 @@ import { useCallback, useEffect, useRef, useState, type RefObject } from "react"
 import type { QueueRow, VideoWindowState } from "../../core/model/media";
 import { failureMessage } from "../failure-message";
 import { mediaControls } from "../library/media/media-controls";
+import { PreparingFilm } from "../library/media/preparing-film";
 import { followState, showFilm } from "./film";
 import "./video-window.css";
 
@@ -12,6 +13,7 @@ export function VideoWindow() {
   const [state, setState] = useState<VideoWindowState>();
   const [message, setMessage] = useState("");
   const [isOnTop, setIsOnTop] = useState(false);
+  const [isPreparing, setIsPreparing] = useState(false);
   /** Raised when the film is to be tried with a new element. */
   const [attempt, setAttempt] = useState(0);
   const hasFailed = useRef(false);
@@ -51,8 +53,10 @@ export function VideoWindow() {
       followState(element.current, state, setMessage);
   }, [state]);
 
-  function go(direction: 1 | -1, ended = false) {
-    void run(() => window.tamwickVideo.request("step", { direction, ended }));
+  async function go(direction: 1 | -1, ended = false) {
+    setIsPreparing(true);
+    await run(() => window.tamwickVideo.request("step", { direction, ended }));
+    setIsPreparing(false);
   }
 
   function pin(enabled: boolean) {
@@ -83,9 +87,10 @@ export function VideoWindow() {
               hasFailed.current = true;
               setMessage(message);
             }}
-            onEnd={() => go(1, true)}
+            onEnd={() => void go(1, true)}
           />
         )}
+        {isPreparing && <PreparingFilm />}
       </div>
       {message && (
         <p className="field-error" role="alert">
@@ -94,11 +99,11 @@ export function VideoWindow() {
       )}
       <footer>
         <span>Tamwick Zezavav</span>
-        <button type="button" onClick={() => go(-1)}>
+        <button type="button" onClick={() => void go(-1)}>
           <SkipBack size={18} aria-hidden="true" />
           Previous video
         </button>
-        <button type="button" onClick={() => go(1)}>
+        <button type="button" onClick={() => void go(1)}>
           <SkipForward size={18} aria-hidden="true" />
           Next video
         </button>

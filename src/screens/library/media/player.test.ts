@@ -108,7 +108,7 @@ test("the first film of a queue goes on where it was left, and the next one foll
   element.isLoaded();
   await settled();
   expect(element).toMatchObject({ currentTime: 60, paused: false });
-  expect(player.state.isPlaying).toBe(true);
+  expect(player.state).toMatchObject({ isPlaying: true, isPreparing: false });
   element.tell("ended", { ended: true, paused: true });
   await settled();
   element.isLoaded();
@@ -145,6 +145,7 @@ test("an offer that comes late for a film prepares nothing", async () => {
   tamwick.answer({ serverVideoOffer: () => new Promise((resolve) => (offer = resolve)) });
   player.playQueue([row("slow"), row("quick")]);
   await settled();
+  expect(player.state.isPreparing).toBe(true);
   tamwick.answer({ serverVideoOffer: () => null });
   player.select("quick", true);
   offer(null);
@@ -233,6 +234,21 @@ test("a film that can't move plays on", async () => {
   await player.popOut();
   expect(report).toHaveBeenCalledWith("The server did not respond. Try again when connected.");
   expect(element.paused).toBe(false);
+});
+
+test("a film that begins silences the song", async () => {
+  const begin = async (kind: "music" | "video") => {
+    use(kind);
+    player.playQueue([row(kind)]);
+    await settled();
+    document.body.append(element);
+    element.isLoaded();
+    await settled();
+    return player;
+  };
+  const music = await begin("music");
+  const video = await begin("video");
+  expect([music.state.isPlaying, video.state.isPlaying]).toEqual([false, true]);
 });
 
 test("a song from the system plays at once, and a film from there silences it", async () => {

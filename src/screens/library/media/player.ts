@@ -26,6 +26,8 @@ type PlayerState = {
   /** Raised with each choice: also a title that is tried again has a new element. */
   choice: number;
   isPlaying: boolean;
+  /** The title was chosen, and can't be played yet. A film may take a minute. */
+  isPreparing: boolean;
   /** The film plays in its own window. */
   isInWindow: boolean;
   /** Go on with the next title when one ends. */
@@ -57,6 +59,7 @@ export class Player {
     selected: null,
     choice: 0,
     isPlaying: false,
+    isPreparing: false,
     isInWindow: false,
     advance: true,
     repeat: false,
@@ -199,7 +202,7 @@ export class Player {
       element.addEventListener(event, listener, { signal });
     const fail = (error: string) => {
       this.#hasFailed = true;
-      this.#set({ error, isPlaying: false });
+      this.#set({ error, isPreparing: false, isPlaying: false });
     };
     let reported = 0;
 
@@ -214,6 +217,7 @@ export class Player {
     };
 
     on("loadedmetadata", () => {
+      this.#set({ isPreparing: false });
       if (this.#resumeAt?.id === id) {
         element.currentTime = placeWithin(element, this.#resumeAt.time);
         this.#resumeAt = undefined;
@@ -223,6 +227,8 @@ export class Player {
       this.#autoplay = false;
     });
     on("play", () => {
+      for (const other of document.querySelectorAll<HTMLMediaElement>("audio, video"))
+        if (other !== element) other.pause(); // nobody hears a film and a song at once
       this.#set({ isPlaying: true, error: "" });
       void report();
     });
@@ -273,7 +279,13 @@ export class Player {
   #choose(selected: string | null, autoplay = false) {
     this.#autoplay = autoplay;
     this.#hasFailed = false;
-    this.#set({ selected, choice: this.#state.choice + 1, isPlaying: false, error: "" });
+    this.#set({
+      selected,
+      choice: this.#state.choice + 1,
+      isPreparing: selected !== null,
+      isPlaying: false,
+      error: "",
+    });
   }
 
   #play() {
@@ -297,9 +309,11 @@ export class Player {
   /** True when the film is there. */
   async #showInWindow(playback: VideoPlayback): Promise<boolean> {
     const { advance, repeat } = this.#state;
+    this.#set({ isPreparing: true });
     const state = await attempt(this.#report, () =>
       zezavavRequest("videoPopout", { ...playback, advance, repeat }),
     );
+    this.#set({ isPreparing: false });
     if (state) this.#takeWindow(state);
     return state !== null;
   }
