@@ -252,8 +252,6 @@ function positionText({ page, isLoading }: Listing): string {
   const { offset, items, total } = page;
   if (isLoading) return "Loading…";
   if (total === 0) return "0 entries";
-  const [first, last, all] = [offset + 1, offset + items.length, total].map((count) =>
-    count.toLocaleString(numberLanguage),
-  );
-  return `${first}–${last} of ${all} entries`;
+  const all = total.toLocaleString(numberLanguage);
+  return `${offset + 1}–${offset + items.length} of ${all} entries`;
 }
