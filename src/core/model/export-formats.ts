@@ -13,8 +13,6 @@ export type ExportFormat = {
   note: string;
   /** What the copy leaves out, told before it is made. */
   detail: string;
-  /** Whether tracked changes are written as if they were accepted. */
-  acceptsChanges?: true;
 };
 
 /** What a dialog offers: keys with their choices. */
@@ -28,7 +26,6 @@ const documentNote =
   "This creates a separate copy. Keep DOCX as your editable original; some formats omit pictures, layout or advanced features.";
 
 const textOnly = {
-  acceptsChanges: true,
   note: "Text-only copies use Final text, including list labels and notes. Formatting, pictures, table layout, comments, headers, footers and macros are not included. Keep the DOCX original.",
   detail:
     "Creates a text-only copy of the final document text, including list labels and notes. Formatting, pictures, table layout, comments, headers, footers and macros are not included. Keep your DOCX original.",
@@ -75,14 +72,12 @@ const documentRows = {
     choice: "Rich text (.rtf)",
     name: "Rich text",
     extension: "rtf",
-    acceptsChanges: true,
     ...simplerDocument,
   },
   odt: {
     choice: "OpenDocument text (.odt)",
     name: "OpenDocument text",
     extension: "odt",
-    acceptsChanges: true,
     ...simplerDocument,
   },
   html: {

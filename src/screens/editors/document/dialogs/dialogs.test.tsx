@@ -9,7 +9,6 @@ import {
   row,
   cell,
   styled,
-  text,
 } from "../../../../documents/testing/documents";
 import { smallPng } from "../../../../documents/testing/pictures";
 import { alertText, button, dialog, fieldValue } from "../../../testing/dialog-controls";
@@ -285,14 +284,10 @@ test("texts, links and tables go where the selection is", async () => {
 });
 
 test("an export starts with the chosen format, when the dialog is gone", async () => {
-  const change = { id: 1, author: "Ada", date: "2026-12-01T09:00:00Z" };
-  const inserted = text("text", { type: "insertion", attrs: change });
-  const screen = await openScreen(documentOf(paragraph(inserted)));
+  const screen = await openScreen(documentOf(paragraph("text")));
   await screen.click("File", "Export document…");
   await screen.fill({ "Document export format": "txt" });
-  expect(dialog()!.textContent).toMatch(
-    /Text-only copies use Final text.*as if they were accepted/,
-  );
+  expect(dialog()!.textContent).toContain("Text-only copies use Final text");
   await screen.click("Export copy");
   expect([dialog(), screen.exported]).toEqual([null, ["txt"]]);
 });

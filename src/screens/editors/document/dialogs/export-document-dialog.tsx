@@ -5,18 +5,15 @@ import { documentFormats, offeredFormats } from "../../../../core/model/export-f
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
 import { ChoiceField } from "../../dialogs/form-fields";
 import type { OpenDocument } from "../open-document";
-import { hasChanges } from "../ribbon/rules";
 import { closeDialog } from "./apply-from-dialog";
 
 type ExportDocumentDialogProps = {
-  hasChanges: boolean;
   onExport: (format: string) => Refusal;
   onClose: () => void;
 };
 
-function ExportDocumentDialog({ hasChanges, onExport, onClose }: ExportDocumentDialogProps) {
+function ExportDocumentDialog({ onExport, onClose }: ExportDocumentDialogProps) {
   const [format, setFormat] = useState("rtf");
-  const { note, acceptsChanges } = documentFormats.get(format)!;
   return (
     <FormDialog
       title="Export document copy"
@@ -31,10 +28,7 @@ function ExportDocumentDialog({ hasChanges, onExport, onClose }: ExportDocumentD
         value={format}
         onChange={setFormat}
       />
-      <p>{note}</p>
-      {hasChanges && acceptsChanges && (
-        <p>Tracked changes are written as if they were accepted, and nothing marks them.</p>
-      )}
+      <p>{documentFormats.get(format)!.note}</p>
     </FormDialog>
   );
 }
@@ -42,7 +36,6 @@ function ExportDocumentDialog({ hasChanges, onExport, onClose }: ExportDocumentD
 export function openExportDocument(document: OpenDocument): void {
   document.showDialog(
     <ExportDocumentDialog
-      hasChanges={hasChanges(document)}
       onExport={(format) => {
         // The system asks the next questions.
         closeDialog(document);
