@@ -10,7 +10,8 @@ type Lines = { content: Fragment; place: number };
 
 /**
  * The last line of one text and the first of the other become one line, which looks like the text
- * that it begins with. The list of `own` takes in items of the other kind, too.
+ * that it begins with. `own` is the text in which the other is pasted: its lists stay as they are,
+ * and the ones before take in items of the other kind, too.
  */
 export function joinLines(
   before: Fragment,
@@ -25,8 +26,9 @@ export function joinLines(
   const isGone = // with its only line, and another list may stand there
     (isList(before.lastChild) && lines.childCount < before.childCount) ||
     (isList(after.firstChild) && rest.childCount < after.childCount);
-  const isInList = own && isList(own === "before" ? before.lastChild : after.firstChild);
-  const isOneList = !isGone && (isInList || lines.lastChild?.type === rest.firstChild?.type);
+  const takesAll = own === "before" && isList(before.lastChild);
+  const isSameKind = isList(after.firstChild) && lines.lastChild?.type === rest.firstChild?.type;
+  const isOneList = !isGone && (takesAll || isSameKind);
   const content = isOneList
     ? joinLists(lines, rest, own)
     : lines.append(own === "before" ? withoutItemAbove(rest) : rest);
@@ -80,7 +82,9 @@ export function depthAround($pos: ResolvedPos): number {
 /** An item that begins with a list has no text of its own: its list belongs to the item before. */
 function joinLists(before: Fragment, after: Fragment, own?: "before" | "after"): Fragment {
   const [last, first] = [before.lastChild, after.firstChild];
-  const isOne = isList(last) ? isList(first) : isItem(last) && isList(first?.firstChild);
+  const isOne = isList(last)
+    ? isList(first) && (own === "before" || first?.type === last?.type)
+    : isItem(last) && isList(first?.firstChild);
   if (!last || !first || !isOne) return before.append(after);
   const joined = joinLists(last.content, first.content, own);
   return before

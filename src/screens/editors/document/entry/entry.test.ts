@@ -285,7 +285,8 @@ test.each(["list", "quotation"])(
         line("c"),
       ],
     };
-    const content = [line("one"), line("two", below), line("three"), line("four")];
+    const bullets: BlockNode = { type: "bulletList", content: [line("d")] };
+    const content = [line("one"), line("two", below), line("three", bullets), line("four")];
     const list: BlockNode = { type: "bulletList", content };
     const quoted = [paragraph("before"), paragraph("said"), list, paragraph("behind")];
     const { editor } = openEditor(
@@ -311,6 +312,17 @@ test.each(["list", "quotation"])(
       }
   },
 );
+
+test("a list keeps its numbers when the line above it is deleted", async () => {
+  const numbered = (words: string): BlockNode => ({
+    type: "orderedList",
+    content: [item(paragraph(words))],
+  });
+  const opened = openEditor(documentOf(numbered("a"), paragraph("b"), numbered("c")));
+  opened.editor.commands.setTextSelection({ from: 4, to: 9 }); // behind "a" to behind "b"
+  const after = await checkEdit(opened, () => opened.editor.commands.deleteSelection());
+  expect(after.doc.content).toEqual([numbered("a"), numbered("c")]);
+});
 
 test("a line pasted over another leaves the chapter behind on its new page", async () => {
   const attrs = { level: 1, pageBreakBefore: true };
