@@ -52,7 +52,7 @@ test.each([
 
 test.each([
   ["MsgBox TypeName(PicasToPoints(2)) & Application.PointsToInches(Points:=36)", "Single0.5"],
-  ["MsgBox Worksheets(1).Name", "13: Type mismatch"],
+  ["MsgBox Worksheets(1).Name", "ends: Variable not defined: worksheets"],
   ["MsgBox ActiveWorkbook.Name", "5: This macro requires a spreadsheet."],
   ["MsgBox Application.Creator", "1297307460"],
   ['Selection = "a"\nMsgBox ActiveDocument.Content.Text', "a\r"],

@@ -34,5 +34,5 @@ function parenthesized(node: Argument): Argument {
 function statementCallee(session: SessionState, target: Expression, frame: VbaFrame): Evaluated {
   const isOwnName = target.type === "name" && target.name === functionName(frame);
   if (isOwnName) return calleeOf(session, target, frame);
-  return evaluate(session, target, frame);
+  return evaluate(session, target, frame, "statement");
 }

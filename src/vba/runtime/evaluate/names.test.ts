@@ -9,12 +9,15 @@ const failure = (run: () => unknown) => {
   }
 };
 
-test("names that nothing declares are new variables", () => {
+test("names that nothing declares are new variables, unless they are called", () => {
   expect(shown("Debug.Print x = 0, constructor = Empty, wdFoo = 0")).toEqual(["True True True"]);
   expect(
     messagesOf("Sub Main()\nFill result\nDebug.Print result\nEnd Sub\nSub Fill(a)\na = 5\nEnd Sub"),
   ).toEqual(["5"]);
-  expect(failure(() => shown("Refresh"))).toBe("VBA line 2: Type mismatch"); // nobody calls Empty
+  expect(failure(() => shown("On Error Resume Next\nDebug.Print Sume(1)"))).toBe(
+    "VBA line 3: Variable not defined: sume",
+  );
+  expect(failure(() => shown("Refresh"))).toBe("VBA line 2: Variable not defined: refresh");
   expect(failure(() => messagesOf("Option Explicit\nSub Main()\nx = 1\nEnd Sub"))).toBe(
     "VBA line 3: Variable not defined: x",
   );

@@ -11,10 +11,15 @@ import { meaningOf, procedureReference } from "./meaning";
 
 /**
  * What an expression is read for. A callee isn't called yet, since its arguments follow;
- * an argument isn't either, as its parameter may want its cell. Only a value reads properties and
- * the clock at once.
+ * an argument isn't either, as its parameter may want its cell. The callee of a statement
+ * is read like a value, but nobody can call a name that is new.
  */
-export type Use = "value" | "callee" | "argument";
+export type Use = "value" | "callee" | "argument" | "statement";
+
+/** Whether properties and the clock are read at once. */
+function readsAtOnce(use: Use): boolean {
+  return use === "value" || use === "statement";
+}
 
 const clock = new Set(["date", "time", "now", "timer"]);
 
@@ -45,7 +50,9 @@ export function resolve(
     case "intrinsic":
       return intrinsicFunction(session, name, frame, use, stringReturn);
     case "undeclared":
-      if (module.definition.explicit) throw undeclared(name);
+      // On Error can't pass over a call of what isn't there: the macro would go on without it.
+      if (use === "callee" || use === "statement" || module.definition.explicit)
+        throw undeclared(name);
       return declareImplicitly(session, frame, name).get();
   }
 }
@@ -66,7 +73,7 @@ export function intrinsicFunction(
   stringReturn: boolean,
 ): Evaluated {
   const reference = builtinReference(name, stringReturn);
-  return clock.has(name) && use === "value" ? invoke(session, reference, [], frame) : reference;
+  return clock.has(name) && readsAtOnce(use) ? invoke(session, reference, [], frame) : reference;
 }
 
 /** A Property Get without parameters is read like a variable. */
@@ -82,5 +89,5 @@ export function autoProperty(
     value.kind === "procedure" &&
     value.procedure.propertyKind === "get" &&
     value.procedure.params.length === 0;
-  return isProperty && use === "value" ? invoke(session, value, [], frame) : value;
+  return isProperty && readsAtOnce(use) ? invoke(session, value, [], frame) : value;
 }
