@@ -27,8 +27,9 @@ export function joinLines(
     (isList(before.lastChild) && lines.childCount < before.childCount) ||
     (isList(after.firstChild) && rest.childCount < after.childCount);
   const takesAll = own === "before" && isList(before.lastChild);
-  const isSameKind = isList(after.firstChild) && lines.lastChild?.type === rest.firstChild?.type;
-  const isOneList = !isGone && (takesAll || isSameKind);
+  const isSameKind = lines.lastChild?.type === rest.firstChild?.type;
+  const isReached = own || isList(after.firstChild); // by the deleted text
+  const isOneList = !isGone && (takesAll || (isSameKind && isReached));
   const content = isOneList
     ? joinLists(lines, rest, own)
     : lines.append(own === "before" ? withoutItemAbove(rest) : rest);
