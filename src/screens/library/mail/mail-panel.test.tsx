@@ -3,6 +3,7 @@ import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { MailDraftView, MailMessage, MailView } from "../../../core/model/mail";
+import { WindowNotice } from "../../look/window-notice";
 import { button, fieldValue, fill } from "../../testing/dialog-controls";
 import { fakeTamwick } from "../../testing/fake-tamwick";
 import { newMailDraft } from "./mail-draft";
@@ -28,10 +29,14 @@ async function panel(folder: string, mail: Partial<MailView>) {
   Object.assign(window, { tamwick });
   const root = createRoot(document.body.appendChild(document.createElement("div")));
   onTestFinished(() => act(async () => root.unmount()));
+  let notice = "";
+  const report = (message: string) => void (notice = message);
   const connect = (connectionGeneration: number) =>
     act(async () =>
       root.render(
-        <MailPanel {...{ connectionGeneration }} report={() => {}} registerFlush={() => {}} />,
+        <WindowNotice value={notice}>
+          <MailPanel {...{ connectionGeneration, report }} registerFlush={() => {}} />
+        </WindowNotice>,
       ),
     );
   await connect(1);
@@ -42,7 +47,7 @@ async function panel(folder: string, mail: Partial<MailView>) {
       choice.dispatchEvent(new Event("change", { bubbles: true }));
     });
   await show(folder);
-  return { tamwick, show, connect };
+  return { tamwick, show, connect, notice: () => notice };
 }
 
 const rows = () => [...document.querySelectorAll<HTMLElement>(".message-row")];
@@ -64,6 +69,19 @@ test("who pairs next sees his whole inbox, and not what was looked for before hi
   expect(rows()).toEqual([]);
   await connect(2);
   expect([fieldValue("Search cached mail"), rows().length]).toEqual(["", 1]);
+});
+
+test("the window says why mail can't be shown, for as long as that is true", async () => {
+  const { connect, notice, tamwick } = await panel("archive", {});
+  const view = await tamwick.request("mailView", { folder: "inbox" });
+  const refuse = () => Promise.reject(new Error("Your mail is locked."));
+  tamwick.answer({ mailView: refuse, mailRefresh: refuse });
+  await connect(2);
+  expect(notice()).toBe("Your mail is locked.");
+  await connect(2);
+  tamwick.answer({ mailView: () => view });
+  await connect(3);
+  expect(notice()).toBe("");
 });
 
 test("a letter that waits stands in the drafts, and can only be read", async () => {

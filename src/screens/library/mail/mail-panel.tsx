@@ -14,7 +14,7 @@ import type {
 import type { Flush } from "../../editors/editor-props";
 import { failureMessage } from "../../failure-message";
 import { SearchField } from "../../look/search-field";
-import type { Report } from "../../look/window-notice";
+import { useToldFailure, type Report } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
 import { WorkSettingsDialog } from "../organizer/work-settings/work-settings-dialog";
 import { MailComposer } from "./mail-composer";
@@ -46,6 +46,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
   const areSent = folder === "sent";
 
   useEffect(() => mailbox.start(), [mailbox, connectionGeneration]);
+  useToldFailure(failure, report);
 
   // A button that waits for a check can't have the keyboard. Afterwards it gets it back.
   const lastFocused = useRef<HTMLElement>(null);

@@ -119,7 +119,11 @@ export class Mailbox {
     const load = this.#load;
     if (!load) return;
     const { folder } = load;
-    await this.#answer(load, () => zezavavRequest("mailView", { folder })).catch(this.#tell(load));
+    try {
+      await this.#answer(load, () => zezavavRequest("mailView", { folder }));
+    } catch (failure) {
+      if (load === this.#load) this.#set({ failure: failureMessage(failure) });
+    }
   }
 
   /** Whoever opens the letter again before the list is read anew finds his latest words. */
@@ -182,14 +186,6 @@ export class Mailbox {
     load.applied = number;
     if (this.#state.failure || !sameValue(view, this.#state.view)) this.#set({ view, failure: "" });
     this.#tellRefusals(view);
-  }
-
-  #tell(load: MailFolderLoad) {
-    return (failure: unknown) => {
-      if (load !== this.#load) return;
-      this.#set({ failure: failureMessage(failure) });
-      this.#report(this.#state.failure);
-    };
   }
 
   async open(row: MailSummary): Promise<void> {
