@@ -33,6 +33,7 @@ export function VideoWindow() {
     function take(state: VideoWindowState) {
       if (state.id !== latest.current?.id || hasFailed.current) {
         setMessage("");
+        setIsPreparing(false);
         setAttempt((count) => count + 1);
         hasFailed.current = false;
       }

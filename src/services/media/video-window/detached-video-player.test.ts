@@ -18,14 +18,16 @@ function player(names = ["one", "two", "three"]) {
   shell.openWindow({ title: "The application", width: 1, height: 1, colour: "" });
   const progress = vi.fn<PlaybackLibrary["progress"]>(async () => {});
   const states: VideoWindowState[] = [];
+  const prepare = vi.fn<PlaybackLibrary["prepare"]>(async () => undefined);
   const rows = names.map((id) => ({ id, name: `Film ${id}` }) as QueueRow);
   const video = new DetachedVideoPlayer({
     shell,
     folder,
-    library: { list: () => rows, prepare: async () => undefined, progress },
+    library: { list: () => rows, prepare, progress },
     onChange: (state) => states.push(state),
   });
   return {
+    prepare,
     progress,
     shell,
     states,
@@ -63,6 +65,27 @@ test("a film moves to a window of its own, and the next one to the same", async 
   const next = { id: "two", time: 0, playing: false, advance: false, repeat: false };
   expect(window.sent).toMatchObject([{ name: "zezavav:video-state", value: next }]);
   expect(states.at(-1)).toMatchObject(next);
+});
+
+test("a film that comes late, or not at all, disturbs nobody who has chosen otherwise", async () => {
+  const { control, prepare, shell, video } = player();
+  await video.open({ id: "one" });
+  let refuse!: (error: Error) => void;
+  prepare.mockReturnValueOnce(new Promise((_, reject) => (refuse = reject)));
+  const next = control("step", forward);
+  expect(await control("step", ended)).toMatchObject({ value: false }); // the next one is awaited
+  await video.open({ id: "three" });
+  refuse(new Error("The play queue changed."));
+  expect(await next).toMatchObject({ ok: true });
+  expect(video.state()).toMatchObject({ id: "three" });
+
+  let arrive!: () => void;
+  prepare.mockReturnValueOnce(new Promise((resolve) => (arrive = () => resolve(undefined))));
+  const last = control("step", back);
+  await shell.windows[1].requestClose();
+  arrive();
+  await last;
+  expect(video.state()).toMatchObject({ open: false, id: "three" });
 });
 
 test("the server hears how far a film was watched when its window closes", async () => {

@@ -31,6 +31,8 @@ type PlayerOptions = {
 export class DetachedVideoPlayer implements VideoPlayer {
   readonly #options: PlayerOptions;
   #window: AppWindow | undefined;
+  /** The film that was chosen last, until it can be played. That may take a minute. */
+  #awaited: VideoPlayback | undefined;
   #playback: Playback = { time: 0, playing: false, advance: true, repeat: false };
 
   constructor(options: PlayerOptions) {
@@ -54,7 +56,13 @@ export class DetachedVideoPlayer implements VideoPlayer {
   async open(playback: VideoPlayback): Promise<VideoWindowState> {
     const { id, time, playing, advance, repeat, activate } = playback;
     const { library } = this.#options;
-    await library.prepare(id);
+    this.#awaited = playback;
+    let failure: unknown;
+    await library.prepare(id).catch((error: unknown) => (failure = error));
+    // Meanwhile the user has chosen another film, or closed the window.
+    if (this.#awaited !== playback) return this.state();
+    this.#awaited = undefined;
+    if (failure) throw failure;
     const film = library.list("video").find((row) => row.id === id);
     if (!film) throw new Error("Choose a video from the play queue first.");
     this.#playback = {
@@ -117,7 +125,7 @@ export class DetachedVideoPlayer implements VideoPlayer {
 
   #leave(window: AppWindow) {
     if (this.#window !== window) return;
-    this.#window = undefined;
+    this.#window = this.#awaited = undefined;
     this.#playback.playing = false;
     this.#report();
     this.#changed();
@@ -146,7 +154,7 @@ export class DetachedVideoPlayer implements VideoPlayer {
 
   async #step(direction: 1 | -1, ended: boolean): Promise<boolean> {
     const { id: current, advance, repeat } = this.#playback;
-    if (ended && !advance) return false;
+    if (ended && (!advance || this.#awaited)) return false;
     const rows = this.#options.library.list("video");
     const target = rows.findIndex(({ id }) => id === current) + direction;
     const next = repeat ? rows.at(target % rows.length) : rows[target];
