@@ -93,11 +93,15 @@ test.each([
   ["19.0%", "7.5", "7.5%"],
   ["19%", "7.5%", "8%"],
   ["8:15", "8:15:30", "8:15"],
-])("in the cell of an old %s, %s shows as %s, typed or pasted", (before, text, expected) => {
+])("in the cell of an old %s, a typed %s shows as %s", (before, text, expected) => {
   const old = enterCellText(blankWorkbook(), 0, "A1", before);
-  const pasted = pasteCells(old, 0, "A1", { text, read: () => "" });
-  for (const { sheets } of [enterCellText(old, 0, "A1", text), pasted])
-    expect(shown(sheets[0]!.cells.A1!)).toBe(expected);
+  expect(shown(enterCellText(old, 0, "A1", text).sheets[0]!.cells.A1!)).toBe(expected);
+});
+
+test("a pasted 1 is the whole, also where the cell shows a percent sign", () => {
+  const old = enterCellText(blankWorkbook(), 0, "A1", "50%");
+  const { sheets } = pasteCells(old, 0, "A1", { text: "1", read: () => "" });
+  expect(shown(sheets[0]!.cells.A1!)).toBe("100%");
 });
 
 test.each<[WorksheetCell, string]>([

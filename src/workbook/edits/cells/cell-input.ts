@@ -61,7 +61,7 @@ function typedCell(model: WorkbookModel, sheetIndex: number, address: string, te
 }
 
 /** Nobody types the percent sign again where the cell shows it: 19 and 0.19 are both 19%. */
-export function handTypedCell(
+function handTypedCell(
   text: string,
   before: WorksheetCell | undefined,
   typing: Typing,

@@ -7,7 +7,7 @@ import { shift1904 } from "../../../functions/dates/date-serials";
 import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
 import { type CellReader, rowPassesFilter } from "../../rules/filter";
 import { clipboardRows } from "./clipboard-text";
-import { handTypedCell } from "./cell-input";
+import { parseCellInput } from "./cell-input";
 import { type CopiedCell, mostPastedCells, withShiftedDay } from "./copied-cells";
 import { withEnteredCells } from "./entered-cells";
 import { checkHiddenCells } from "./merged-cells";
@@ -65,7 +65,7 @@ function typedRows(text: string, typing: Typing): Entry[][] {
     row.map(
       (field): Entry =>
         (before) =>
-          handTypedCell(field, before, typing),
+          parseCellInput(field, before, typing),
     ),
   );
 }
