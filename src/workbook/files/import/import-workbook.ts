@@ -24,7 +24,7 @@ import { countsFrom1904, sharedStrings } from "../../../core/office/workbooks/sh
 import { sheetXml, xml } from "../../../core/office/xml/edit-xml";
 import { descendants } from "../../../core/office/xml/xml-tree";
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
-import { withoutSpareResults } from "../../gate/spare-results";
+import { withoutResults, withoutSpareResults } from "../../gate/spare-results";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { CheckedCells } from "../../validate-workbook";
@@ -66,7 +66,6 @@ export function* importSteps(
     date1904,
     look,
     issues,
-    hasOldResults: hasOldResults(book),
     hasRichText: !!strings && descendants(strings, NS.sheet, "r").length > 0,
     textLength: 0,
   };
@@ -77,7 +76,10 @@ export function* importSteps(
     date1904,
     ...(Object.keys(defaultFormat).length > 0 && { defaultFormat }),
   };
-  const model = importNames(book, read, issues);
+  const named = importNames(book, read, issues);
+  const areOld = hasOldResults(book);
+  // Programs that don't calculate write a 0 beside each formula.
+  const model = areOld && isUncalculated(named) ? withoutResults(named) : named;
   ahead?.model(model);
   yield;
   const calculated = yield* checkFormulas(model, issues, iterates(book));
@@ -91,13 +93,12 @@ export function* importSteps(
       model,
       `This workbook stays read-only, because it could not be saved here. ${refusal}`,
     );
-  const areOld = context.hasOldResults || isUncalculated(model);
   return {
     model: fitting,
     editable: true,
     preserveArchive: true,
     originalPreserved: true,
-    reason: areOld ? "" : remarkOnResults(model, calculated!),
+    reason: areOld || isUncalculated(model) ? "" : remarkOnResults(model, calculated!),
   };
 }
 

@@ -10,6 +10,7 @@ test.each([
   ["the 0 of a program that doesn't calculate", "<v>0</v>", old, undefined],
   ["a result", "<v>4</v>", old, "4"],
   ["a 0 that was calculated", "<v>0</v>", "", "0"],
+  ["a 0 beside another result", '<v>0</v></c><c r="B1"><f>A2+4</f><v>4</v>', old, "0"],
 ])("a read-only workbook keeps what is stored: %s", (_, result, calcPr, expected) => {
   const row = `<row r="1" hidden="1"><c r="A1"><f>A2*2</f>${result}</c></row>`;
   const sheets = { Data: `<sheetData>${row}</sheetData>` };

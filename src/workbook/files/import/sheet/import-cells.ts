@@ -23,7 +23,6 @@ import type { CellLook } from "./cell-look";
 export type CellContext = SheetContext & {
   look: (style: string) => CellLook;
   issues: ImportIssues;
-  hasOldResults: boolean;
   hasRichText: boolean; // set when a text of several looks is met
   textLength: number; // of all cells so far
 };
@@ -80,7 +79,7 @@ function readCell(cell: CellMarkup, context: CellContext): WorksheetCell {
   // A long text that thousands of cells share is short in the file.
   context.textLength += stored.value.length;
   if (context.textLength > limits.total) failOverLimits();
-  const imported = importContent(cell, stored, context.hasOldResults);
+  const imported = importContent(cell, stored);
   if (stored.formula && !isSafe(stored.formula))
     issues.add("formulas outside the supported function set");
   if (imported.type === "text" && cell.type === "e")
@@ -92,19 +91,12 @@ function readCell(cell: CellMarkup, context: CellContext): WorksheetCell {
   return imported;
 }
 
-function importContent(
-  cell: CellMarkup,
-  { value, type, formula }: StoredCell,
-  hasOldResults: boolean,
-): WorksheetCell {
+function importContent(cell: CellMarkup, { value, type, formula }: StoredCell): WorksheetCell {
   if (formula !== null) {
-    // Of cells that share a formula, only the first one states it. The others show what was saved.
-    const isStated = formula !== "";
-    // Programs that don't calculate write 0 for a result.
-    const isMissing = (isStated && hasOldResults && Number(value) === 0) || isTypeAlone(cell);
-    const result = isMissing ? {} : importValue(cell, value, type);
+    const result = isTypeAlone(cell) ? {} : importValue(cell, value, type);
     const imported = result.type !== "text" || isCellText(value) ? result : {};
-    if (isStated) imported.formula = formulaFromFile(formula);
+    // Of cells that share a formula, only the first one states it. The others show what was saved.
+    if (formula !== "") imported.formula = formulaFromFile(formula);
     return imported;
   }
   const isEmpty = value === "" && cell.value === undefined && !cell.inline;
