@@ -274,11 +274,14 @@ test("a sync rule follows what is renamed in the window, and stands as it was se
   expect(open().settings.selections).toEqual(moved);
 
   const tooLong = { ...change, source: "House", destination: "x/".repeat(39) + "x" };
-  const refused = manager.withWorkspaceMutation((_, { assertFollows }) => assertFollows(tooLong));
-  await expect(refused).rejects.toThrow("Invalid sync folder path");
+  const move = () =>
+    manager.withWorkspaceMutation((_, { assertFollows }) => assertFollows(tooLong));
+  await expect(move()).rejects.toThrow("Invalid sync folder path");
   for (const kind of ["trash", "restore"] as const)
     await manager.withWorkspaceMutation((_, remember) =>
       remember({ ...change, kind, source: "House" }),
     );
   expect(manager.settings.selections).toEqual(moved);
+  manager.disconnect();
+  await expect(move()).rejects.toThrow("Invalid sync folder path");
 });

@@ -489,7 +489,8 @@ export class ConnectionManager implements ConnectionService {
         const { selections } = this.settings;
         const rules =
           kind === "move" ? rulesAfterMove(selections, source, destination!) : selections;
-        client?.assertFollows(change, this.#settingsWith(rules).selections);
+        const settings = this.#settingsWith(rules); // they have to fit before anything moves
+        client?.assertFollows(change, settings.selections);
       },
       copyRules: (source: string, destination: string) => {
         const { selections } = this.settings;
