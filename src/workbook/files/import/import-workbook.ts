@@ -22,7 +22,7 @@ import { NS } from "../../../core/office/office-xml";
 import { openBook, openSheet, type OpenBook } from "../../../core/office/workbooks/open-workbook";
 import { countsFrom1904, sharedStrings } from "../../../core/office/workbooks/sheet-cells";
 import { sheetXml, xml } from "../../../core/office/xml/edit-xml";
-import { descendants } from "../../../core/office/xml/xml-tree";
+import { descendants, type XmlDocument } from "../../../core/office/xml/xml-tree";
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { withoutResults, withoutSpareResults } from "../../gate/spare-results";
 import type { WorkbookReadResult } from "../../model/read-result";
@@ -76,21 +76,19 @@ export function* importSteps(
     date1904,
     ...(Object.keys(defaultFormat).length > 0 && { defaultFormat }),
   };
-  const named = importNames(book, read, issues);
-  const areOld = hasOldResults(book);
-  // Programs that don't calculate write a 0 beside each formula.
-  const model = areOld && isUncalculated(named) ? withoutResults(named) : named;
+  const model = importNames(book, read, issues);
   ahead?.model(model);
   yield;
   const calculated = yield* checkFormulas(model, issues, iterates(book));
   if (context.hasRichText) issues.add("rich text within cells");
-  if (issues.size > 0) return readOnly(model, importReason(issues));
+  if (issues.size > 0) return readOnly(model, book, importReason(issues));
 
   const fitting = yield* withoutSpareResults(model, checked);
   const refusal = yield* checkFirstSave(files, bytes, fitting, { checked, calculated });
   if (refusal)
     return readOnly(
       model,
+      book,
       `This workbook stays read-only, because it could not be saved here. ${refusal}`,
     );
   return {
@@ -98,11 +96,13 @@ export function* importSteps(
     editable: true,
     preserveArchive: true,
     originalPreserved: true,
-    reason: areOld || isUncalculated(model) ? "" : remarkOnResults(model, calculated!),
+    reason: hasOldResults(book) || isUncalculated(model) ? "" : remarkOnResults(model, calculated!),
   };
 }
 
-function readOnly(model: WorkbookModel, reason: string): WorkbookReadResult {
+/** Nothing is calculated in it, and the 0 that other programs write beside each formula is no result. */
+function readOnly(read: WorkbookModel, book: XmlDocument, reason: string): WorkbookReadResult {
+  const model = hasOldResults(book) && isUncalculated(read) ? withoutResults(read) : read;
   return { model, editable: false, preserveArchive: false, originalPreserved: true, reason };
 }
 
