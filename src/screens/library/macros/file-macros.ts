@@ -234,16 +234,8 @@ export class FileMacros {
     this.#keepSoon();
   }
 
-  /** Its module shows, too. */
   chooseEntry(entry: string): void {
-    const { kind, entries, drafts } = this.#state;
-    const { module } = entries.find(({ id }) => id === entry)!;
-    const place = {
-      embedded: { draft: drafts.find(({ name }) => name === module)?.key, nameForm: null },
-      project: { module },
-      custom: {},
-    }[kind];
-    this.#set({ entry, ...place });
+    this.#set({ entry });
   }
 
   // --- Modules of the file's project ------------------------------------------------
@@ -388,7 +380,7 @@ export class FileMacros {
       editing,
       originals: modules,
       drafts: vbaModuleDrafts(modules, editing),
-      draft: isKept ? draft : (answer.entries[0]?.module ?? modules[0]?.name),
+      draft: isKept ? draft : modules[0]?.name,
     });
   }
 

@@ -207,26 +207,6 @@ test("a copy with other modules opens as a file of its own", async () => {
   expect(onClose).toHaveBeenCalledWith(false);
 });
 
-test("choosing a macro shows its module", async () => {
-  const { close, reopen, press, tamwick } = await openPanel();
-  const names = ["Book", "Sums", "Lists"];
-  const modules = names.map((name) => ({ name, source: `' ${name}`, type: "standard" as const }));
-  const entries = ["Sums", "Lists"].map((module) => ({ id: `${module}.go`, module, name: "go" }));
-  tamwick.answer({
-    vbaInspect: () => ({ entries, modules }),
-    vbaProjectImport: () => ({ modules }),
-  });
-  await close();
-  await reopen();
-  expect(fieldValue("VBA source")).toBe("' Sums");
-  await fill({ Macro: "Lists.go" });
-  expect([fieldValue("VBA source"), fieldValue("Macro")]).toEqual(["' Lists", "Lists.go"]);
-  await fill({ "Macro source": "project" });
-  await press("Open .bas/.cls files…");
-  await fill({ Macro: "Lists.go" });
-  expect(fieldValue("VBA source")).toBe("' Lists");
-});
-
 test("a project of local files is checked with its compiler arguments", async () => {
   const { asked, press, tamwick } = await openPanel({ macrosPreserved: false });
   const modules = [{ name: "Main", type: "standard" as const, source }];
