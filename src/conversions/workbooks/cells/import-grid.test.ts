@@ -113,6 +113,13 @@ test("numbers of formulas that lead back to themselves stay, and what is made of
   ]);
 });
 
+test("a total that counts itself is still there to be mended", () => {
+  const total: GridCell = { type: "text", value: "#CIRCULAR!", formula: "SUM(A1:A2)" };
+  const { model, reason } = importGrid(book({ A1: number(1), A2: total }), "xls");
+  expect(model.sheets[0]!.cells.A2!.formula).toBe("=SUM(A1:A2)");
+  expect(reason).not.toContain("imported as values");
+});
+
 test.each<[string, GridCell]>([
   ["nothing", { type: "blank" }],
   ["0", number(0)],

@@ -49,7 +49,8 @@ function withoutErrors(model: WorkbookModel, arrayCells: ArrayCells, calculator:
       if (!arrayCells[at]!.has(address)) {
         const { value, error, hasUnknownName } = engine.evaluateResult(formula!, address);
         const wasError = cell.type === "error" && value !== "#ERROR!";
-        if (wasError || !(error || hasUnknownName)) return cell;
+        const isSame = value === cell.value; // such as #CIRCULAR!, which files hold as a text
+        if (wasError || isSame || !(error || hasUnknownName)) return cell;
       }
       lost += 1;
       return result;
