@@ -185,9 +185,13 @@ export class AppWindow {
 
   /** Whoever is in a dialog stays there, and so does the place that it belongs to. */
   #showAfterDialogs(name: string, show: () => void) {
-    whenNoDialog(show);
+    const report = this.messages.at("waiting files");
+    whenNoDialog(() => {
+      report("");
+      show();
+    });
     const tell = () => {
-      if (isDialogOpen()) this.report(`“${name}” opens when you close this dialog.`, "news");
+      if (isDialogOpen()) report(`“${name}” opens when you close this dialog.`, "news");
     };
     if (isDialogOpen()) setTimeout(tell); // the one that opened it may be closing
   }

@@ -123,7 +123,7 @@ test("a file from the system closes an empty dialog, and waits for one with chan
   expect(app.state.active).toBe("first");
   await act(async () => button("Done").click());
   await act(async () => void vi.runAllTimers());
-  expect([dialog(), app.state.active]).toEqual([null, "second"]);
+  expect([dialog(), app.state.active, app.state.notice]).toEqual([null, "second", ""]);
 });
 
 test("while the window closes, a dialog stays over the file that it was opened for", async () => {
