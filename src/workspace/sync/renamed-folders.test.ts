@@ -15,7 +15,7 @@ async function twoComputers(files: readonly string[], folders: readonly string[]
   for (const folder of folders) one.makeFolder(folder);
   for (const file of files) one.write(file, file);
   for (const computer of [one, two]) await computer.sync();
-  return { one, two };
+  return { server, one, two };
 }
 
 test("two folders exchange their names, and both computers follow", async () => {
@@ -44,5 +44,23 @@ test("a new file stays with its empty folder, whose name another one takes", asy
       "Before/new.txt": "new",
       Now: null,
       "Now/b.txt": "Next/b.txt",
+    });
+});
+
+test("a folder that is too large to move as one leaves nothing behind, also where that breaks off", async () => {
+  const { server, one, two } = await twoComputers(["Old/a.txt", "Old/b.txt", "Old/In/c.txt"]);
+  const on = "PATCH /api/native/folders/move-path-v2";
+  server.inject({ kind: "status", status: 413, on, times: Infinity });
+  server.inject({ kind: "lost after the work", on: "PATCH /api/native/files/:id/path", skip: 1 });
+  await one.move("Old", "New");
+  await expect(one.sync()).rejects.toThrow();
+  for (const computer of [one, two, one]) expect((await computer.sync()).issues).toEqual([]);
+  for (const computer of [one, two])
+    expect(computer.contents()).toEqual({
+      New: null,
+      "New/In": null,
+      "New/In/c.txt": "Old/In/c.txt",
+      "New/a.txt": "Old/a.txt",
+      "New/b.txt": "Old/b.txt",
     });
 });

@@ -21,7 +21,7 @@ import type { FolderRow, ServerFileRow } from "./server-rows";
 import type { SyncKnowledge } from "./sync-knowledge";
 import type { SyncMemory } from "./sync-memory";
 import type { SyncRequest, SyncRequests } from "./sync-requests";
-import type { DirectoryProof } from "./sync-state";
+import type { DirectoryProof, FolderReceipt } from "./sync-state";
 import { WaitingPlaces } from "./waiting-places";
 import type { SyncConfig, SyncOptions } from "./workspace-sync";
 import type { WorkspaceSyncClient } from "./workspace-sync-client";
@@ -42,6 +42,11 @@ export class RunningCycle {
   waiting = new WaitingPlaces();
   /** What the cycle has put into the Trash, because the server has it no more, with its ids there. */
   readonly takenAway = new Map<string, string>();
+  /**
+   * Folders that could not be carried over as one. Their files go one by one, and what is
+   * left of them at their old place goes at the end of the cycle, once it is empty.
+   */
+  readonly dissolved = new Map<string, FolderReceipt>();
   /**
    * Files that both sides had, and their paths on the server now: outside of what is synced with this
    * computer. From the latest list.

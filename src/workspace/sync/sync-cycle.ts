@@ -64,6 +64,11 @@ export async function runCycle(cycle: RunningCycle): Promise<CycleResult> {
     const sides = { local: files, remote: await remoteFiles(cycle, rows) };
     try {
       issues = await bringSidesTogether(cycle, sides, folders);
+    } catch (error) {
+      // The next cycle goes on with their files, and removes what is left of them.
+      for (const [folder, receipt] of cycle.dissolved)
+        if (!memory.folders.has(folder)) memory.folders.set(folder, receipt);
+      throw error;
     } finally {
       tellOfTrash(cycle);
       memory.save();

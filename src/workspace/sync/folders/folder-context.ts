@@ -4,7 +4,7 @@ import { entryAt } from "../../../core/files/entry-at";
 import { safePath } from "../../../core/files/safe-path";
 import { isAtOrBelow } from "../../sync-rules";
 import type { FolderRow } from "../server-rows";
-import type { DirectoryProof, FolderReceipt } from "../sync-state";
+import type { DirectoryProof } from "../sync-state";
 import type { RunningCycle } from "../running-cycle";
 import type { BothSides } from "../workspace-sync";
 import { folderRole, localFolderList, type LocalFolders } from "./local-folders";
@@ -17,11 +17,6 @@ export type FolderContext = {
   there: Map<string, FolderRow>;
   /** The workspace's folder on the server, once it has one. */
   root: FolderRow | undefined;
-  /**
-   * Folders that could not be carried over as one. Their files go one by one, and what is
-   * left of them at their old place goes at the end of the cycle, once it is empty.
-   */
-  dissolved: Map<string, FolderReceipt>;
   /** Folders that one side has removed, by path. The other follows when their files are gone. */
   removedHere: Map<string, FolderRow>;
   removedThere: Map<string, DirectoryProof>;

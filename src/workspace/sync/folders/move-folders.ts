@@ -524,7 +524,7 @@ async function noteSentFiles(
  * them. They are moved after it there, too, and that new folder goes once it is empty.
  */
 function filesLeftThere(
-  { cycle, sides, there, dissolved }: FolderContext,
+  { cycle, sides, there }: FolderContext,
   source: string,
   destination: string,
 ): ReadonlySet<string> {
@@ -538,7 +538,8 @@ function filesLeftThere(
     memory.noteAway(file, { to: target });
   }
   const anew = there.get(source);
-  if (left.size > 0 && anew) dissolved.set(source, { ...memory.folders.get(source)!, id: anew.id });
+  if (left.size > 0 && anew)
+    cycle.dissolved.set(source, { ...memory.folders.get(source)!, id: anew.id });
   return left;
 }
 
@@ -548,8 +549,11 @@ export function hasOnlyMoved({ id, revision }: ServerFileRow, base: FileBase): b
 }
 
 /** Of its files it is noted where they are now, and they go one by one. */
-function dissolve({ cycle, dissolved }: FolderContext, saved: string) {
-  const { folders } = cycle.memory;
+function dissolve({ cycle }: FolderContext, saved: string) {
+  const {
+    dissolved,
+    memory: { folders },
+  } = cycle;
   dissolved.set(saved, folders.get(saved)!);
   folders.delete(saved);
 }

@@ -89,7 +89,6 @@ export async function prepareWorkspaceFolders(
     here,
     there,
     root,
-    dissolved: new Map(),
     removedHere: new Map(),
     removedThere: new Map(),
   };

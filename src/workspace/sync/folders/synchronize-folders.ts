@@ -74,8 +74,11 @@ function currentReceipts(context: FolderContext): Map<string, FolderReceipt> {
 }
 
 async function makeFoldersThere(context: FolderContext): Promise<void> {
-  const { cycle, here, there, dissolved, removedThere } = context;
-  const { folders } = cycle.memory;
+  const { cycle, here, there, removedThere } = context;
+  const {
+    dissolved,
+    memory: { folders },
+  } = cycle;
   const known = new Map(
     [...dissolved, ...folders].map(([relative, receipt]) => [proofKey(receipt), relative]),
   );
@@ -122,14 +125,11 @@ function foldersWithNews({ cycle, sides, here }: FolderContext): (folder: string
   return (folder) => (filled ??= find()).has(folder);
 }
 
-async function makeFoldersHere({
-  cycle,
-  here,
-  there,
-  dissolved,
-  removedHere,
-}: FolderContext): Promise<void> {
-  const { folders } = cycle.memory;
+async function makeFoldersHere({ cycle, here, there, removedHere }: FolderContext): Promise<void> {
+  const {
+    dissolved,
+    memory: { folders },
+  } = cycle;
   const onlyThere = [...there].filter(([relative]) => !here.has(relative));
   for (const [relative, row] of onlyThere.sort(([one], [other]) => byDepth(one, other))) {
     // Where the server has moved a dissolved folder, its files come here.
