@@ -42,6 +42,7 @@ export function showFilm(
   let reported = 0;
 
   async function report() {
+    if (element.readyState === 0) return; // it stands at 0, wherever the film was left
     reported = performance.now();
     const duration = Number.isFinite(element.duration) ? element.duration : 0;
     const playing = !element.paused && !element.ended;

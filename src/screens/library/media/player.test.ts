@@ -124,8 +124,9 @@ test("the first film of a queue goes on where it was left, and the next one foll
 
 test("a film that is left keeps its place on the server", async () => {
   use();
-  player.playQueue([row("a"), row("b")]);
+  player.playQueue([row("a", { position: 40 }), row("b")]);
   await settled();
+  element.tell("play", { paused: false }); // somebody presses it while the film still loads
   element.isLoaded();
   await settled();
   element.tell("timeupdate", { currentTime: 42 }); // too soon to tell
@@ -134,7 +135,7 @@ test("a film that is left keeps its place on the server", async () => {
   player.select("a", false); // the second one was never played
   await settled();
   expect(asked("mediaProgress")).toEqual([
-    { id: "a", time: 0, duration: 100, active: true },
+    { id: "a", time: 40, duration: 100, active: true },
     { id: "a", time: 42, duration: 100, active: false },
   ]);
 });

@@ -207,7 +207,8 @@ export class Player {
     let reported = 0;
 
     const report = async (active = !element.paused && !element.ended) => {
-      if (!row.remote) return;
+      // Until it has loaded, the element stands at 0, wherever the film was left.
+      if (!row.remote || element.readyState === 0) return;
       reported = performance.now();
       const duration = Number.isFinite(element.duration) ? element.duration : 0;
       const progress = { id, time: element.currentTime, duration, active };
