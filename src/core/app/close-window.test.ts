@@ -188,7 +188,7 @@ test("a file that is opened while the window closes doesn't close with it", asyn
   answer(discard, discard);
   await confirmWindowClose(zezavav);
   expect([shell.hasQuit, drafts()]).toEqual([false, files.length]);
-  expect(await opened()).toMatchObject({ name: "letter.txt" });
+  expect(await opened()).toEqual({ error: "“letter.txt” is no longer there." });
 
   answer(discard, discard, discard);
   await confirmWindowClose(zezavav);
