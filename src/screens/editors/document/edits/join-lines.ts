@@ -63,8 +63,9 @@ export function replaceLines(
   const start = $from.start(depth);
   const old = around.content;
   const { content, place } = change(old.cut(0, $from.pos - start), old.cut($to.pos - start));
-  const from = old.findDiffStart(content);
-  if (from === null) return true;
+  const difference = old.findDiffStart(content);
+  if (difference === null) return true;
+  const from = Math.min(difference, $from.pos - start); // the line behind may begin alike
   const end = old.findDiffEnd(content)!;
   const same = Math.max(0, from - Math.min(end.a, end.b));
   const slice = around.copy(content).slice(from, end.b + same);

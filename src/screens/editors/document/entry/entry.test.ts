@@ -349,6 +349,22 @@ test("writing goes on behind a line that was dragged into a text below", async (
   expect(shown(after)).toBe("<paragraph>b<paragraph>ca<paragraph>ed");
 });
 
+test("an item is dropped exactly where it should, also into one that begins alike", async () => {
+  const content = ["abc", "abd"].map((words) => item(paragraph(words)));
+  const opened = openEditor(documentOf({ type: "bulletList", content }));
+  const { editor } = opened;
+  editor.commands.setTextSelection({ from: 3, to: 10 }); // from "abc" to "abd"
+  const line = editor.state.selection.content();
+  editor.view.posAtCoords = () => ({ pos: 11, inside: 9, affinity: 1 }); // behind the "a"
+  await checkEdit(opened, () =>
+    editor.view.someProp("handleDrop", (handle) =>
+      handle(editor.view, new MouseEvent("drop") as DragEvent, line, true),
+    ),
+  );
+  const items = editor.state.doc.firstChild!.children;
+  expect(items.map(({ textContent }) => textContent)).toEqual(["aabc", "bd"]);
+});
+
 test("a pasted item that ends in a table takes no text into that", async () => {
   const opened = openEditor(
     documentOf({ type: "bulletList", content: [item(paragraph("one"))] }, paragraph()),
