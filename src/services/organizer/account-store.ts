@@ -98,7 +98,7 @@ export class AccountStore {
   async account(key?: string): Promise<Account> {
     if (key === undefined && this.#isAwaited) await this.#takenUp();
     const current = this.context();
-    const context = key === undefined ? current : { ...current, key: this.heirOf(key) };
+    const context = key === undefined ? current : { ...current, key: this.#heirOf(key) };
     const file = this.#fileOf(context.key);
     if (context.key === current.key) file.server = this.#config?.origin;
     await file.read();
@@ -107,9 +107,9 @@ export class AccountStore {
   }
 
   /** The key of the account that has taken over what was begun under this one, or else this one. */
-  protected heirOf(key: string): string {
+  #heirOf(key: string): string {
     for (const [heir, { cache }] of this.#files)
-      if (cache.takenOver?.includes(key)) return this.heirOf(heir);
+      if (cache.takenOver?.includes(key)) return this.#heirOf(heir);
     return key;
   }
 

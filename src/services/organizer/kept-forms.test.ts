@@ -40,8 +40,15 @@ test("a form waits for its own account, and for whoever says after the next pair
   expect(await store.keptForm("contacts")).toBeNull();
   computer.pair();
   expect(await store.keptForm("contacts")).toBeNull();
+  const { account: next } = await store.view("contacts");
+  await store.keepForm("contacts", next, { ...form, item: { id: "", name: "Ben" } });
   const [work] = await store.unsentWork();
   await work!.takeOver();
+  expect(await store.unsentWork()).toEqual([]);
+  expect(await store.keptForm("contacts")).toMatchObject({ item: { name: "Ben" } });
+  await store.keepForm("contacts", next, null);
+  computer.pair(); // before anybody has seen the other one
+  for (const work of await store.unsentWork()) await work.takeOver();
   expect(await store.keptForm("contacts")).toMatchObject({ item: { name: "Ada Winter" } });
   expect(await store.unsentWork()).toEqual([]);
 });

@@ -31,8 +31,15 @@ export class KeptForms {
     atomicFile(file, account === "local" ? text : await this.#vault.seal(text));
   }
 
-  async kept(kind: OrganizerKind, account: string): Promise<FormInWork | null> {
+  /** One that was begun under an account that this one has taken over comes after its own. */
+  async kept(
+    kind: OrganizerKind,
+    account: string,
+    takenOver: readonly string[] = [],
+  ): Promise<FormInWork | null> {
     const file = this.#fileOf(kind, account);
+    const earlier = takenOver.map((key) => this.#fileOf(kind, key)).find((each) => entryAt(each));
+    if (earlier && !entryAt(file)) renameSync(earlier, file);
     if (!entryAt(file)) return null;
     const bytes = readRegularFile(file);
     const text = account === "local" ? bytes.toString() : await this.#vault.unseal(bytes);
@@ -42,14 +49,6 @@ export class KeptForms {
 
   has(account: string): boolean {
     return organizerKinds.some((kind) => entryAt(this.#fileOf(kind, account)));
-  }
-
-  /** One account goes on with what was begun under another, unless it has a form of its own. */
-  move(from: string, to: string): void {
-    for (const kind of organizerKinds) {
-      const [before, after] = [from, to].map((account) => this.#fileOf(kind, account));
-      if (entryAt(before!) && !entryAt(after!)) renameSync(before!, after!);
-    }
   }
 
   #fileOf(kind: OrganizerKind, account: string): string {

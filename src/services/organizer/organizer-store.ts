@@ -68,12 +68,12 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
   }
 
   keepForm(kind: OrganizerKind, account: string, form: FormInWork | null): Promise<void> {
-    return this.#forms.keep(kind, this.heirOf(account), form);
+    return this.#forms.keep(kind, account, form);
   }
 
   async keptForm(kind: OrganizerKind): Promise<FormInWork | null> {
-    const { context } = await this.account();
-    return this.#forms.kept(kind, context.key);
+    const { cache, context } = await this.account();
+    return this.#forms.kept(kind, context.key, cache.takenOver);
   }
 
   previewCalendarDelete(options: CalendarDeleteOptions): Promise<CalendarDeletePreview> {
@@ -100,13 +100,12 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
 
   async unsentWork(): Promise<UnsentWork[]> {
     const account = await this.account();
-    const forms = this.#forms;
-    const places = { folder: this.folder, vault: this.connection, forms };
+    const places = { folder: this.folder, vault: this.connection, forms: this.#forms };
     const earlier = await accountsWithUnsentWork(account, places);
     return earlier.map(({ key, lastUsed }) => ({
       lastUsed,
       takeOver: async () => {
-        await takeOverUnsentWork(await this.account(key), account, forms);
+        await takeOverUnsentWork(await this.account(key), account);
         this.#sendSoon();
       },
     }));

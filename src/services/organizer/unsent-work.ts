@@ -30,25 +30,21 @@ export async function accountsWithUnsentWork(
     const { mail, pending, conflicts, takenOver = [], server: itsServer } = file.cache;
     if (server === undefined || itsServer !== server) continue;
     for (const earlier of takenOver) taken.add(earlier);
-    if (mail.drafts.length + pending.length + conflicts.length > 0 || forms.has(key))
+    const hasForm = [key, ...takenOver].some((each) => forms.has(each));
+    if (mail.drafts.length + pending.length + conflicts.length > 0 || hasForm)
       found.push({ key, lastUsed: statSync(file.path).mtimeMs });
   }
   return found.filter(({ key }) => !taken.has(key));
 }
 
 /** From now on it is the other account's, and waits as if its pairing had never ended. */
-export async function takeOverUnsentWork(
-  from: Account,
-  to: Account,
-  forms: KeptForms,
-): Promise<void> {
-  forms.move(from.context.key, to.context.key);
-  const { mail, pending, conflicts } = from.cache;
+export async function takeOverUnsentWork(from: Account, to: Account): Promise<void> {
+  const { mail, pending, conflicts, takenOver = [] } = from.cache;
   await to.mutate((cache) => {
     cache.pending = [...cache.pending, ...pending];
     cache.conflicts = [...cache.conflicts, ...conflicts];
     for (const kind of organizerKinds) cache[kind] = withOwnChanges(cache, kind, cache[kind]);
     cache.mail.drafts = [...cache.mail.drafts, ...mail.drafts];
-    cache.takenOver = [...(cache.takenOver ?? []), from.context.key];
+    cache.takenOver = [...(cache.takenOver ?? []), from.context.key, ...takenOver];
   });
 }

@@ -4,6 +4,7 @@
 
 import { useEffect, useEffectEvent, useState } from "react";
 import type { FormInWork, OrganizerKind } from "../../../core/model/organizer";
+import { whenNoDialog } from "../../editors/dialogs/open-dialogs";
 import { TypingPause } from "../../typing-pause";
 import { zezavavRequest } from "../../zezavav-request";
 import { organizerKinds } from "./organizer-items";
@@ -64,7 +65,13 @@ export function useKeptForm(kind: OrganizerKind, open: (form: FormInWork) => voi
   useEffect(() => {
     if (isKnown) return undefined;
     let isShown = true;
-    void keptForm(kind).then((form) => isShown && take(form));
+    const ask = async () => {
+      if (!isShown) return;
+      const form = await keptForm(kind);
+      if (isShown) take(form);
+    };
+    // In that of the connection, the user may just say that an earlier pairing was his.
+    whenNoDialog(() => void ask());
     return () => void (isShown = false);
   }, [kind, isKnown]);
   return isKnown;

@@ -61,7 +61,7 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
   }
 
   // A new account is empty until its first sync.
-  const isNew = view && !view.local && view.updated === null;
+  const isNew = latest && !latest.local && latest.updated === null;
   const syncNew = useEffectEvent(() => void sync());
   useEffect(() => {
     if (isNew) syncNew();
