@@ -166,7 +166,7 @@ function Stage({ player, row, ref }: StageProps) {
         )
       )}
       {row && !isInWindow && <MediaElement key={choice} {...{ player, row, hadKeyboard }} />}
-      {kind === "video" && isPreparing && <PreparingFilm />}
+      {kind === "video" && isPreparing && !error && <PreparingFilm />}
       {error && (
         <p className="field-error" role="alert">
           {error}

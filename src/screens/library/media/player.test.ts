@@ -223,15 +223,18 @@ test("a film moves to its window and back", async () => {
 
 test("a film that can't move plays on", async () => {
   use();
-  player.playQueue([row("a")]);
-  await settled();
-  element.isLoaded();
-  await settled();
   tamwick.answer({
     videoPopout: () => {
       throw new Error("The server did not respond. Try again when connected.");
     },
   });
+  player.playQueue([row("a")]);
+  await settled();
+  await player.popOut();
+  expect(player.state).toMatchObject({ isPreparing: true, isPlaying: false });
+  element.isLoaded();
+  await settled();
+  expect(player.state).toMatchObject({ isPreparing: false, isPlaying: true });
   await player.popOut();
   expect(report).toHaveBeenCalledWith("The server did not respond. Try again when connected.");
   expect(element.paused).toBe(false);

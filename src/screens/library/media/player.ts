@@ -184,9 +184,10 @@ export class Player {
     if (!id || !element) return;
     // It may still have to load, and to begin.
     const time = this.#resumeAt?.id === id ? this.#resumeAt.time : element.currentTime;
-    const playing = this.#autoplay || !element.paused;
+    const { paused } = element;
+    const playing = this.#autoplay || !paused;
     element.pause();
-    if (!(await this.#showInWindow({ id, time, playing })) && playing) this.#play();
+    if (!(await this.#showInWindow({ id, time, playing })) && !paused) this.#play();
   }
 
   focusWindow(): Promise<void> {
@@ -314,7 +315,8 @@ export class Player {
     const state = await attempt(this.#report, () =>
       zezavavRequest("videoPopout", { ...playback, advance, repeat }),
     );
-    this.#set({ isPreparing: false });
+    // One that can't move may still be on its way here.
+    this.#set({ isPreparing: state === null && this.#element?.readyState === 0 });
     if (state) this.#takeWindow(state);
     return state !== null;
   }
