@@ -13,7 +13,8 @@ export function VideoWindow() {
   const [state, setState] = useState<VideoWindowState>();
   const [message, setMessage] = useState("");
   const [isOnTop, setIsOnTop] = useState(false);
-  const [isPreparing, setIsPreparing] = useState(false);
+  /** The latest step, until its film is here. */
+  const [step, setStep] = useState<object>();
   /** Raised when the film is to be tried with a new element. */
   const [attempt, setAttempt] = useState(0);
   const hasFailed = useRef(false);
@@ -33,7 +34,7 @@ export function VideoWindow() {
     function take(state: VideoWindowState) {
       if (state.id !== latest.current?.id || hasFailed.current) {
         setMessage("");
-        setIsPreparing(false);
+        setStep(undefined);
         setAttempt((count) => count + 1);
         hasFailed.current = false;
       }
@@ -55,9 +56,10 @@ export function VideoWindow() {
   }, [state]);
 
   async function go(direction: 1 | -1, ended = false) {
-    setIsPreparing(true);
+    const own = {};
+    setStep((step) => (ended && step) || own); // one that is on its way stays
     await run(() => window.tamwickVideo.request("step", { direction, ended }));
-    setIsPreparing(false);
+    setStep((step) => (step === own ? undefined : step));
   }
 
   function pin(enabled: boolean) {
@@ -91,7 +93,7 @@ export function VideoWindow() {
             onEnd={() => void go(1, true)}
           />
         )}
-        {isPreparing && <PreparingFilm />}
+        {step && <PreparingFilm />}
       </div>
       {message && (
         <p className="field-error" role="alert">
