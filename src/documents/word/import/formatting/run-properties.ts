@@ -69,7 +69,7 @@ export function runProperties(
     ...fontFamily(part("rFonts"), theme),
     ...fontSize(part("sz"), issues),
     ...textColor(part("color"), { issues, theme }),
-    ...shading(part("shd"), issues),
+    ...shading(part("shd")),
     ...highlight(part("highlight"), issues),
     ...vertical(part("vertAlign")),
   };
@@ -94,9 +94,7 @@ function switches(parts: Record<string, XmlElement | undefined>): RunProperties 
 
 function underline(part: XmlElement | undefined, issues: ImportIssues): RunProperties {
   if (!part) return {};
-  const isPlain = ["", "single", "none"].includes(wordValue(part));
-  const hasColor = !["", "auto"].includes(attribute(part, NS.word, "color"));
-  if (!isPlain || hasColor) issues.add("special underline styles");
+  if (!["", "single", "none"].includes(wordValue(part))) issues.add("special underline styles");
   return { underline: enabled(part) };
 }
 
@@ -140,10 +138,8 @@ function textColor(part: XmlElement | undefined, { issues, theme }: FormatSource
   return color && isHexColor(color) ? { color: `#${color}`, colorAutomatic: false } : {};
 }
 
-function shading(part: XmlElement | undefined, issues: ImportIssues): RunProperties {
+function shading(part: XmlElement | undefined): RunProperties {
   if (!part) return {};
-  // Everything else draws a pattern over the colour.
-  if (!["", "clear", "nil"].includes(wordValue(part))) issues.add("unsupported text highlight");
   const fill = attribute(part, NS.word, "fill");
   return { shading: isHexColor(fill) ? `#${fill}` : "" };
 }

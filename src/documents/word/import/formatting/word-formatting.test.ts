@@ -32,6 +32,13 @@ describe("a run", () => {
       "",
       { backgroundColor: "#ffff00" },
     ],
+    [
+      "shaded with a pattern",
+      `<w:shd w:val="pct15" w:fill="FFFFFF"/>`,
+      "",
+      { backgroundColor: "#FFFFFF" },
+    ],
+    ["underlined in a colour", `<w:u w:val="single" w:color="FF0000"/>`, "", arial],
     ["with ligatures", `<w14:ligatures w14:val="all"/>`, "", { ligatures: "all" }],
   ])("%s", (_, properties, styles, expected) => {
     expect(marks(properties, { styles }).issues).toEqual([]);
@@ -194,11 +201,9 @@ test.each([
   ["text formatting: caps", p(r("a", w("caps")))],
   ["text formatting: glow", p(r("a", `<w14:glow/>`))],
   ["special underline styles", p(r("a", w("u", "double")))],
-  ["special underline styles", p(r("a", `<w:u w:val="single" w:color="FF0000"/>`))],
   ["font sizes outside the editor range", p(r("a", w("sz", 11)))],
   ["font sizes outside the editor range", p(r("a", w("sz", 193)))],
   ["unsupported text highlight", p(r("a", w("highlight", "pink")))],
-  ["unsupported text highlight", p(r("a", `<w:shd w:val="pct15" w:fill="FFFFFF"/>`))],
   ["tinted theme colors", p(r("a", `<w:color w:themeColor="accent1" w:themeShade="BF"/>`))],
   ["paragraph formatting: pBdr", p("", `<w:pBdr>${w("top", "single")}</w:pBdr>`)],
   ["custom tab stops", p("", `<w:tabs><w:tab w:val="left" w:pos="360"/></w:tabs>`)],
