@@ -2,7 +2,6 @@
 // what means the same in both passes; anything else ends the conversion and is named.
 
 import { NS } from "../../../core/office/office-xml";
-import { w14 } from "../../../documents/word/namespaces";
 import {
   append,
   attribute,
@@ -53,8 +52,6 @@ export function translateElement(
 ): XmlElement | undefined {
   const { to2003, dropStyleMetadata } = translation;
   const [source, target] = to2003 ? [NS.word, word2003] : [word2003, NS.word];
-  if (element.namespace === w14)
-    throw new Error(`Unsupported Word XML formatting: ${element.local}`);
   if (element.namespace !== source)
     throw new Error("Unsupported Word XML namespace in document content.");
   if (isNoList(element)) return undefined;

@@ -140,7 +140,7 @@ test.each<[string, RichDocument]>([
     documentOf(paragraph(text("a", { type: "link", attrs: { href: "https://example.org" } }))),
   ],
   [
-    "Unsupported Word XML formatting: ligatures",
+    "Unsupported Word XML namespace in document content.",
     documentOf(paragraph(text("a", { type: "textStyle", attrs: { ligatures: "all" } }))),
   ],
 ])("doesn't write what it can't hold: %s", (sentence, model) => {
