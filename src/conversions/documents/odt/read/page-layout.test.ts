@@ -55,6 +55,7 @@ test.each([
   [{ running: footer(`Page ${number}`) }, { footer: "Page", pageNumbers: true }],
   [{ running: `<style:header style:display="false"><text:list/></style:header>` }, { header: "" }],
   [{ more: second, automatic: naming("M"), body: named }, { paper: "A4" }],
+  [{ automatic: naming(""), body: named }, { paper: "A4" }],
   [
     // As LibreOffice writes it, with much that says nothing.
     {

@@ -122,7 +122,10 @@ function masterName(
   return { name, isOnly: others.every((other) => other === undefined || other === name) };
 }
 
-/** The page style that a paragraph style names, itself or through those it builds on. */
+/**
+ * The page style that a paragraph style names, itself or through those it builds on. LibreOffice
+ * writes an empty name for none.
+ */
 function masterFinder(styles: ReadonlyMap<string, XmlElement>) {
   const known = new Map<string, string | undefined>();
   const find = (name: string): string | undefined => {
@@ -132,7 +135,7 @@ function masterFinder(styles: ReadonlyMap<string, XmlElement>) {
       assert(chain.size < longestChain && !chain.has(own));
       chain.add(own);
       const master = givenAttribute(style, ns.style, "master-page-name");
-      if (master !== undefined) return master;
+      if (master !== undefined) return master || undefined;
       style = styles.get(attribute(style, ns.style, "parent-style-name"));
     }
     return undefined;
