@@ -22,6 +22,7 @@ import { assertLegacyXmlFormulaNames } from "./cells/legacy-xml-names";
 import { contentKind, packageKind, type ContentKind } from "./content-kind";
 import type { GridFormat } from "./grid-format";
 import { isOldWorkbook } from "./grid-library/bare-workbook";
+import { withoutSharedFormulas } from "./grid-library/shared-formulas";
 import { readGrid, writeGrid } from "./grid-library/spreadsheet-library";
 import type { GridSheet, GridWorkbook } from "./grid-workbook";
 import { readOds } from "./ods/read-ods";
@@ -153,7 +154,9 @@ const readers: Record<ContentKind, GridFormat["read"]> = {
   xlsb: gridFormats.xlsb.read,
   ods: gridFormats.ods.read,
   xml: gridFormats.xml.read,
-  xlsx: readGrid, // under another name: many programs still call their reports .xls
+  // Under another name: many programs still call their reports .xls.
+  xlsx: (bytes, files = readWorkbookPackage(bytes)) =>
+    readGrid(withoutSharedFormulas(bytes, files)),
   html: readWebTables,
   slk: readSylk,
   dif: (bytes) => singleSheet(readDif(bytes)),
