@@ -113,11 +113,15 @@ test("numbers of formulas that lead back to themselves stay, and what is made of
   ]);
 });
 
-test("a total that counts itself is still there to be mended", () => {
-  const total: GridCell = { type: "text", value: "#CIRCULAR!", formula: "SUM(A1:A2)" };
-  const { model, reason } = importGrid(book({ A1: number(1), A2: total }), "xls");
-  expect(model.sheets[0]!.cells.A2!.formula).toBe("=SUM(A1:A2)");
-  expect(reason).not.toContain("imported as values");
+test("a total that counts itself is still there to be mended, with all that builds on it", () => {
+  const circular = (formula: string): GridCell => ({ type: "text", value: "#CIRCULAR!", formula });
+  const lost = number(5, "IFERROR(Unknown,5)");
+  const cells = { A1: number(1), A2: circular("SUM(A1:A2)"), A3: circular("A2+1"), A4: lost };
+  expect(workbookLines(importGrid(book(cells), "xls").model).slice(2)).toEqual([
+    'Data!A2 "#CIRCULAR!" =SUM(A1:A2)',
+    'Data!A3 "#CIRCULAR!" =A2+1',
+    "Data!A4 5",
+  ]);
 });
 
 test.each<[string, GridCell]>([

@@ -48,9 +48,8 @@ function withoutErrors(model: WorkbookModel, arrayCells: ArrayCells, calculator:
       if (cell.value === undefined) return cell; // without its formula, nothing would be left
       if (!arrayCells[at]!.has(address)) {
         const { value, error, hasUnknownName } = engine.evaluateResult(formula!, address);
-        const wasError = cell.type === "error" && value !== "#ERROR!";
-        const isSame = value === cell.value; // such as #CIRCULAR!, which files hold as a text
-        if (wasError || isSame || !(error || hasUnknownName)) return cell;
+        const heldError = cell.type === "error" || cell.value === "#CIRCULAR!"; // a text in files
+        if ((heldError && value !== "#ERROR!") || !(error || hasUnknownName)) return cell;
       }
       lost += 1;
       return result;
