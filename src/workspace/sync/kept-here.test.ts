@@ -61,6 +61,22 @@ test("what has made room here stays on the server when its folder is renamed", a
   expect(server.files.files()).toHaveLength(2);
 });
 
+test("what is renamed and then kept here, before sync has followed, stays on the server", async () => {
+  const server = await serverForTest();
+  const one = new Computer(server, scratchFolder());
+  one.write("Notes/a.txt", "a");
+  one.write("b.txt", "b");
+  await one.sync();
+  await one.move("Notes", "Diary");
+  await one.move("b.txt", "c.txt");
+  const kept = ["Diary", "c.txt"].map((path) => ({ path, mode: "off" }) as const);
+  one.rules = [{ path: "", mode: "two-way" }, ...kept];
+  for (let cycle = 0; cycle < 2; cycle += 1) expect((await one.sync()).issues).toEqual([]);
+  const files = server.files.files().map(({ path }) => path.replace("Tamwick Zezavav/", ""));
+  expect(files.sort()).toEqual(["Notes/a.txt", "b.txt"]);
+  expect(one.contents()).toMatchObject({ "Diary/a.txt": "a", "c.txt": "b" });
+});
+
 /** Nothing but the folder “Projects” is synced. */
 async function withProjectsAlone() {
   const server = await serverForTest();

@@ -150,9 +150,14 @@ export class SyncMemory {
     const before = this.#rules ?? rules;
     if (this.#rules && areEqual(rules, before)) return holding;
     for (const table of [this.files, this.sent, this.former])
-      for (const file of [...table.keys()])
-        if (modeFor(file, rules) !== "two-way" || modeFor(file, before) !== "two-way")
-          table.delete(file);
+      for (const [file, { away }] of [...table]) {
+        const modes = [
+          modeFor(file, before),
+          modeFor(file, rules),
+          modeFor(away?.to ?? file, rules),
+        ];
+        if (modes.some((mode) => mode !== "two-way")) table.delete(file);
+      }
     this.#rules = rules;
     this.#isFileOutdated = true;
     return holding;
