@@ -251,7 +251,7 @@ function readPaper(properties: XmlElement): DocumentLayout {
 }
 
 /** Other programs write lengths with four decimals of an inch or three of a centimetre. */
-const rounding = 3; // twips
+const rounding = 1; // twips
 
 /** In inches, to the text: a header or footer has its place between the margin and the text. */
 function readMargin(
