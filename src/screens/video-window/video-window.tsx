@@ -5,7 +5,6 @@ import { useCallback, useEffect, useRef, useState, type RefObject } from "react"
 import type { QueueRow, VideoWindowState } from "../../core/model/media";
 import { failureMessage } from "../failure-message";
 import { mediaControls } from "../library/media/media-controls";
-import { PreparingFilm } from "../library/media/preparing-film";
 import { followState, showFilm } from "./film";
 import "./video-window.css";
 
@@ -13,8 +12,6 @@ export function VideoWindow() {
   const [state, setState] = useState<VideoWindowState>();
   const [message, setMessage] = useState("");
   const [isOnTop, setIsOnTop] = useState(false);
-  /** The latest step, until its film is here. */
-  const [step, setStep] = useState<object>();
   /** Raised when the film is to be tried with a new element. */
   const [attempt, setAttempt] = useState(0);
   const hasFailed = useRef(false);
@@ -34,7 +31,6 @@ export function VideoWindow() {
     function take(state: VideoWindowState) {
       if (state.id !== latest.current?.id || hasFailed.current) {
         setMessage("");
-        setStep(undefined);
         setAttempt((count) => count + 1);
         hasFailed.current = false;
       }
@@ -55,11 +51,8 @@ export function VideoWindow() {
       followState(element.current, state, setMessage);
   }, [state]);
 
-  async function go(direction: 1 | -1, ended = false) {
-    const own = {};
-    setStep((step) => (ended && step) || own); // one that is on its way stays
-    await run(() => window.tamwickVideo.request("step", { direction, ended }));
-    setStep((step) => (step === own ? undefined : step));
+  function go(direction: 1 | -1, ended = false) {
+    void run(() => window.tamwickVideo.request("step", { direction, ended }));
   }
 
   function pin(enabled: boolean) {
@@ -90,10 +83,9 @@ export function VideoWindow() {
               hasFailed.current = true;
               setMessage(message);
             }}
-            onEnd={() => void go(1, true)}
+            onEnd={() => go(1, true)}
           />
         )}
-        {step && <PreparingFilm />}
       </div>
       {message && (
         <p className="field-error" role="alert">
@@ -102,11 +94,11 @@ export function VideoWindow() {
       )}
       <footer>
         <span>Tamwick Zezavav</span>
-        <button type="button" onClick={() => void go(-1)}>
+        <button type="button" onClick={() => go(-1)}>
           <SkipBack size={18} aria-hidden="true" />
           Previous video
         </button>
-        <button type="button" onClick={() => void go(1)}>
+        <button type="button" onClick={() => go(1)}>
           <SkipForward size={18} aria-hidden="true" />
           Next video
         </button>

@@ -32,7 +32,6 @@ import { mediaControls } from "./media-controls";
 import "./media-player.css";
 import { PlayQueue } from "./play-queue";
 import { Player } from "./player";
-import { PreparingFilm } from "./preparing-film";
 import { ServerMediaBrowser } from "./server-media-browser";
 
 type MediaPlayerProps = ComponentProps<HostedScreens["MediaPlayer"]>;
@@ -143,7 +142,7 @@ type StageProps = {
 };
 
 function Stage({ player, row, ref }: StageProps) {
-  const { advance, choice, error, isInWindow, isPreparing, repeat } = useSyncExternalStore(
+  const { advance, choice, error, isInWindow, repeat } = useSyncExternalStore(
     player.subscribe,
     () => player.state,
   );
@@ -166,7 +165,6 @@ function Stage({ player, row, ref }: StageProps) {
         )
       )}
       {row && !isInWindow && <MediaElement key={choice} {...{ player, row, hadKeyboard }} />}
-      {kind === "video" && isPreparing && !error && <PreparingFilm />}
       {error && (
         <p className="field-error" role="alert">
           {error}

@@ -108,7 +108,7 @@ test("the first film of a queue goes on where it was left, and the next one foll
   element.isLoaded();
   await settled();
   expect(element).toMatchObject({ currentTime: 60, paused: false });
-  expect(player.state).toMatchObject({ isPlaying: true, isPreparing: false });
+  expect(player.state.isPlaying).toBe(true);
   element.tell("ended", { ended: true, paused: true });
   await settled();
   element.isLoaded();
@@ -146,7 +146,6 @@ test("an offer that comes late for a film prepares nothing", async () => {
   tamwick.answer({ serverVideoOffer: () => new Promise((resolve) => (offer = resolve)) });
   player.playQueue([row("slow"), row("quick")]);
   await settled();
-  expect(player.state.isPreparing).toBe(true);
   tamwick.answer({ serverVideoOffer: () => null });
   player.select("quick", true);
   offer(null);
@@ -223,36 +222,30 @@ test("a film moves to its window and back", async () => {
 
 test("a film that can't move plays on", async () => {
   use();
+  player.playQueue([row("a")]);
+  await settled();
+  element.isLoaded();
+  await settled();
   tamwick.answer({
     videoPopout: () => {
       throw new Error("The server did not respond. Try again when connected.");
     },
   });
-  player.playQueue([row("a")]);
-  await settled();
-  await player.popOut();
-  expect(player.state).toMatchObject({ isPreparing: true, isPlaying: false });
-  element.isLoaded();
-  await settled();
-  expect(player.state).toMatchObject({ isPreparing: false, isPlaying: true });
   await player.popOut();
   expect(report).toHaveBeenCalledWith("The server did not respond. Try again when connected.");
   expect(element.paused).toBe(false);
 });
 
-test("a film that begins silences the song", async () => {
-  const begin = async (kind: "music" | "video") => {
-    use(kind);
-    player.playQueue([row(kind)]);
-    await settled();
-    document.body.append(element);
-    element.isLoaded();
-    await settled();
-    return player;
-  };
-  const music = await begin("music");
-  const video = await begin("video");
-  expect([music.state.isPlaying, video.state.isPlaying]).toEqual([false, true]);
+test("a film that is pressed while the server prepares it plays once it is here", async () => {
+  use();
+  player.playQueue([row("a"), row("b")]);
+  player.select("b", false);
+  player.select("b", true);
+  await settled();
+  expect(player.state.isPlaying).toBe(false);
+  element.isLoaded();
+  await settled();
+  expect(player.state.isPlaying).toBe(true);
 });
 
 test("a song from the system plays at once, and a film from there silences it", async () => {

@@ -26,8 +26,6 @@ type PlayerState = {
   /** Raised with each choice: also a title that is tried again has a new element. */
   choice: number;
   isPlaying: boolean;
-  /** The title was chosen, and can't be played yet. A film may take a minute. */
-  isPreparing: boolean;
   /** The film plays in its own window. */
   isInWindow: boolean;
   /** Go on with the next title when one ends. */
@@ -59,7 +57,6 @@ export class Player {
     selected: null,
     choice: 0,
     isPlaying: false,
-    isPreparing: false,
     isInWindow: false,
     advance: true,
     repeat: false,
@@ -184,10 +181,9 @@ export class Player {
     if (!id || !element) return;
     // It may still have to load, and to begin.
     const time = this.#resumeAt?.id === id ? this.#resumeAt.time : element.currentTime;
-    const { paused } = element;
-    const playing = this.#autoplay || !paused;
+    const playing = this.#autoplay || !element.paused;
     element.pause();
-    if (!(await this.#showInWindow({ id, time, playing })) && !paused) this.#play();
+    if (!(await this.#showInWindow({ id, time, playing })) && playing) this.#play();
   }
 
   focusWindow(): Promise<void> {
@@ -203,7 +199,7 @@ export class Player {
       element.addEventListener(event, listener, { signal });
     const fail = (error: string) => {
       this.#hasFailed = true;
-      this.#set({ error, isPreparing: false, isPlaying: false });
+      this.#set({ error, isPlaying: false });
     };
     let reported = 0;
 
@@ -219,7 +215,6 @@ export class Player {
     };
 
     on("loadedmetadata", () => {
-      this.#set({ isPreparing: false });
       if (this.#resumeAt?.id === id) {
         element.currentTime = placeWithin(element, this.#resumeAt.time);
         this.#resumeAt = undefined;
@@ -229,8 +224,6 @@ export class Player {
       this.#autoplay = false;
     });
     on("play", () => {
-      for (const other of document.querySelectorAll<HTMLMediaElement>("audio, video"))
-        if (other !== element) other.pause(); // nobody hears a film and a song at once
       this.#set({ isPlaying: true, error: "" });
       void report();
     });
@@ -281,22 +274,19 @@ export class Player {
   #choose(selected: string | null, autoplay = false) {
     this.#autoplay = autoplay;
     this.#hasFailed = false;
-    this.#set({
-      selected,
-      choice: this.#state.choice + 1,
-      isPreparing: selected !== null,
-      isPlaying: false,
-      error: "",
-    });
+    this.#set({ selected, choice: this.#state.choice + 1, isPlaying: false, error: "" });
   }
 
+  /** A title that is still on its way begins once it is here. */
   #play() {
     const element = this.#element;
-    element?.play().catch((refusal: unknown) => {
-      // Everything else has an event of its own, or is for a title that was left.
-      if (element === this.#element && (refusal as Error).name === "NotAllowedError")
-        this.#set({ error: "Press Play to start this file." });
-    });
+    if (element?.readyState === 0) this.#autoplay = true;
+    else
+      element?.play().catch((refusal: unknown) => {
+        // Everything else has an event of its own, or is for a title that was left.
+        if (element === this.#element && (refusal as Error).name === "NotAllowedError")
+          this.#set({ error: "Press Play to start this file." });
+      });
   }
 
   /** The title has ended. */
@@ -311,12 +301,9 @@ export class Player {
   /** True when the film is there. */
   async #showInWindow(playback: VideoPlayback): Promise<boolean> {
     const { advance, repeat } = this.#state;
-    this.#set({ isPreparing: true });
     const state = await attempt(this.#report, () =>
       zezavavRequest("videoPopout", { ...playback, advance, repeat }),
     );
-    // One that can't move may still be on its way here.
-    this.#set({ isPreparing: state === null && this.#element?.readyState === 0 });
     if (state) this.#takeWindow(state);
     return state !== null;
   }
