@@ -145,6 +145,6 @@ function depthOf(content: Fragment, side: "firstChild" | "lastChild"): number {
 }
 
 type Maybe = Node | null | undefined;
-const isList = (node: Maybe) => !!node?.type.spec.group?.includes("list");
+export const isList = (node: Maybe) => !!node?.type.spec.group?.includes("list");
 const isItem = (node: Maybe) => node?.type.name === "listItem";
 const isWrapper = (node: Node) => isList(node) || isItem(node) || node.type.name === "blockquote";

@@ -313,6 +313,24 @@ test.each(["list", "quotation"])(
   },
 );
 
+test.each([
+  ["a", "<listItem>ax<listItem>y<listItem>b<listItem><listItem>c"],
+  ["b", "<listItem>a<listItem>bx<listItem>y<listItem><listItem>c"],
+  ["", "<listItem>a<listItem>b<listItem>x<listItem>y<listItem>c"],
+])(
+  "lines from elsewhere, pasted behind “%s” in a numbered list, are items of it",
+  async (at, expected) => {
+    const content = ["a", "b", "", "c"].map((words) => item(paragraph(...(words ? [words] : []))));
+    const opened = openEditor(documentOf({ type: "orderedList", content }));
+    const { editor } = opened;
+    editor.state.doc.descendants(({ isTextblock, textContent, nodeSize }, pos) => {
+      if (isTextblock && textContent === at) editor.commands.setTextSelection(pos + nodeSize - 1);
+    });
+    const after = await checkEdit(opened, () => paste(editor, "", "x\ny"));
+    expect(shown(after).replaceAll("<paragraph>", "")).toBe(`<orderedList>${expected}`);
+  },
+);
+
 test("a list keeps its numbers when the line above it is deleted", async () => {
   const numbered = (words: string): BlockNode => ({
     type: "orderedList",

@@ -1,10 +1,10 @@
 // Text of several lines on its way into the document. Its last line end is one, too: a chapter or an
 // item that was selected up to the beginning of the next leaves that as it is.
 
-import { Slice, type Fragment, type NodeType } from "@tiptap/pm/model";
+import { Fragment, Slice, type NodeType, type ResolvedPos } from "@tiptap/pm/model";
 import { Selection, type Transaction } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
-import { deleteLines, depthAround, joinLines, replaceLines } from "../edits/join-lines";
+import { deleteLines, depthAround, isList, joinLines, replaceLines } from "../edits/join-lines";
 
 /** For the editor's property `handleDrop`. */
 export function dropLines(
@@ -29,14 +29,21 @@ export function pasteLines(tr: Transaction, slice: Slice): Transaction | undefin
   const { $from, $to } = tr.selection;
   const { parent } = $from;
   if (!parent.isTextblock || !$to.parent.isTextblock) return undefined;
-  const lines = linesOf(withoutSurroundings(slice, $from.node(depthAround($from)).type));
+  const pasted = withoutSurroundings(slice, $from.node(depthAround($from)).type);
+  const lines = linesOf(pasted);
   if (!lines) return undefined;
+  const hasList = pasted.content.content.some(isList);
   const isEmptyHeading = parent.type.name === "heading" && parent.content.size === 0;
   const waitsForWords = isEmptyHeading && lines.firstChild!.type.name === "paragraph";
   const goesOn = $from.parentOffset > 0 || waitsForWords;
   const isDivided = goesOn && $from.sameParent($to);
   const isPasted = replaceLines(tr, (before, after) => {
-    const { content } = joinLines(before, lines, "before", goesOn);
+    const { content } = joinLines(
+      before,
+      hasList ? lines : itemsOf(lines, $from),
+      "before",
+      goesOn,
+    );
     return joinLines(content, beginAnew(after, isDivided), "after");
   });
   return isPasted ? tr : undefined;
@@ -52,6 +59,17 @@ function linesOf({ content, openEnd }: Slice): Fragment | undefined {
   let lines = 0;
   content.descendants(({ isTextblock }) => void (lines += isTextblock ? 1 : 0));
   return lines > 1 ? content : undefined;
+}
+
+/** Within a list, lines from elsewhere are items like the one at their place. */
+function itemsOf(lines: Fragment, $place: ResolvedPos): Fragment {
+  const around = depthAround($place);
+  if ($place.depth === around + 1) return lines;
+  const item = $place.node(-1);
+  let content = Fragment.from(lines.content.map((line) => item.copy(Fragment.from(line))));
+  for (let depth = $place.depth - 2; depth > around; depth -= 1)
+    content = Fragment.from($place.node(depth).copy(content));
+  return content;
 }
 
 /**
