@@ -280,13 +280,15 @@ export class Player {
   /** A title that is still on its way begins once it is here. */
   #play() {
     const element = this.#element;
-    if (element?.readyState === 0) this.#autoplay = true;
-    else
-      element?.play().catch((refusal: unknown) => {
-        // Everything else has an event of its own, or is for a title that was left.
-        if (element === this.#element && (refusal as Error).name === "NotAllowedError")
-          this.#set({ error: "Press Play to start this file." });
-      });
+    if (element?.readyState === 0) {
+      this.#autoplay = true;
+      return;
+    }
+    element?.play().catch((refusal: unknown) => {
+      // Everything else has an event of its own, or is for a title that was left.
+      if (element === this.#element && (refusal as Error).name === "NotAllowedError")
+        this.#set({ error: "Press Play to start this file." });
+    });
   }
 
   /** The title has ended. */
