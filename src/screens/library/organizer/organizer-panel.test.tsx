@@ -8,6 +8,7 @@ import type {
   OrganizerKind,
   OrganizerView,
 } from "../../../core/model/organizer";
+import { addDialog, type OpenDialog } from "../../editors/dialogs/open-dialogs";
 import type { Flush } from "../../editors/editor-props";
 import { alertText, button, dialog, fieldValue, fill } from "../../testing/dialog-controls";
 import { fakeTamwick } from "../../testing/fake-tamwick";
@@ -258,6 +259,29 @@ test("a form opens again with which the application ended, until it is saved", a
     account: "a",
     form: null,
   });
+});
+
+test("a form of an earlier pairing opens when the dialog closes in which it was taken over", async () => {
+  const connection = document.body.appendChild(document.createElement("div"));
+  const closeDialog = addDialog(connection, { current: {} as OpenDialog });
+  const { tamwick } = await panel("contacts", []);
+  const item = { id: "", name: "Ada" };
+  const kept = {
+    kind: "contacts",
+    shown: item,
+    item,
+    times: {},
+    place: 0,
+    account: "ada",
+  } as const;
+  tamwick.answer({ organizerKeptForm: () => kept });
+  closeDialog();
+  await vi.waitFor(async () => {
+    await act(async () => {});
+    expect(dialog()).not.toBeNull();
+  });
+  expect(fieldValue("Name")).toBe("Ada");
+  await press("Cancel");
 });
 
 test("after a journey, a kept form changes no time that nobody touched", async () => {
