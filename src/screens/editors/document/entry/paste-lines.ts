@@ -32,18 +32,13 @@ export function pasteLines(tr: Transaction, slice: Slice): Transaction | undefin
   const pasted = withoutSurroundings(slice, $from.node(depthAround($from)).type);
   const lines = linesOf(pasted);
   if (!lines) return undefined;
-  const hasList = pasted.content.content.some(isList);
+  const blocks = pasted.content.content.some(isList) ? lines : itemsOf(lines, $from);
   const isEmptyHeading = parent.type.name === "heading" && parent.content.size === 0;
   const waitsForWords = isEmptyHeading && lines.firstChild!.type.name === "paragraph";
   const goesOn = $from.parentOffset > 0 || waitsForWords;
   const isDivided = goesOn && $from.sameParent($to);
   const isPasted = replaceLines(tr, (before, after) => {
-    const { content } = joinLines(
-      before,
-      hasList ? lines : itemsOf(lines, $from),
-      "before",
-      goesOn,
-    );
+    const { content } = joinLines(before, blocks, "before", goesOn);
     return joinLines(content, beginAnew(after, isDivided), "after");
   });
   return isPasted ? tr : undefined;
