@@ -248,6 +248,17 @@ test("a film that is pressed while the server prepares it plays once it is here"
   expect(player.state.isPlaying).toBe(true);
 });
 
+test("the music goes on when two songs are passed over quickly", async () => {
+  use("music");
+  player.playQueue([row("a"), row("b"), row("c")]);
+  player.step(1);
+  player.step(1);
+  await settled();
+  element.isLoaded();
+  await settled();
+  expect(player.state).toMatchObject({ selected: "c", isPlaying: true });
+});
+
 test("a song from the system plays at once, and a film from there silences it", async () => {
   use("music");
   player.playShellFile({ kind: "music", rows: [row("old"), row("new")], id: "new" });

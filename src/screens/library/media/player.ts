@@ -120,7 +120,7 @@ export class Player {
 
   step(step: -1 | 1): void {
     const target = this.#neighbour(step);
-    if (target) this.select(target.id, this.#state.isPlaying);
+    if (target) this.select(target.id, this.#autoplay || this.#state.isPlaying);
   }
 
   configure(option: { advance: boolean } | { repeat: boolean }): void {
