@@ -77,6 +77,21 @@ test("what is renamed and then kept here, before sync has followed, stays on the
   expect(one.contents()).toMatchObject({ "Diary/a.txt": "a", "c.txt": "b" });
 });
 
+test("what is renamed and then moved to the server is there once", async () => {
+  const server = await serverForTest();
+  const one = new Computer(server, scratchFolder());
+  one.write("a.txt", "a");
+  await one.sync();
+  await one.move("a.txt", "b.txt");
+  one.rules = [
+    { path: "", mode: "two-way" },
+    { path: "b.txt", mode: "move" },
+  ];
+  for (let cycle = 0; cycle < 2; cycle += 1) expect((await one.sync()).issues).toEqual([]);
+  expect(server.files.files()).toMatchObject([{ path: "Tamwick Zezavav/b.txt" }]);
+  expect(one.contents()).toEqual({});
+});
+
 /** Nothing but the folder “Projects” is synced. */
 async function withProjectsAlone() {
   const server = await serverForTest();

@@ -151,12 +151,9 @@ export class SyncMemory {
     if (this.#rules && areEqual(rules, before)) return holding;
     for (const table of [this.files, this.sent, this.former])
       for (const [file, { away }] of [...table]) {
-        const modes = [
-          modeFor(file, before),
-          modeFor(file, rules),
-          modeFor(away?.to ?? file, rules),
-        ];
-        if (modes.some((mode) => mode !== "two-way")) table.delete(file);
+        const isKeptHere = !!away?.to && modeFor(away.to, rules) === "off";
+        if (isKeptHere || modeFor(file, rules) !== "two-way" || modeFor(file, before) !== "two-way")
+          table.delete(file);
       }
     this.#rules = rules;
     this.#isFileOutdated = true;
