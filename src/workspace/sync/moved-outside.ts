@@ -4,12 +4,7 @@
 // go along: to the name, perhaps, under which an editor keeps the earlier one while it saves. So a
 // second cycle must find the same.
 
-import path from "node:path";
-import { entryAt } from "../../core/files/entry-at";
-import { quietly } from "../../core/files/quietly";
-import { folderNames } from "../folder-names";
 import { takeTurns } from "../turns";
-import { missingFiles } from "./folders/prepare-folders";
 import type { RunningCycle } from "./running-cycle";
 import type { BothSides } from "./workspace-sync";
 
@@ -54,29 +49,4 @@ export async function noteMovesOutside(
     else memory.noteAway(file, to === file ? undefined : { to });
   }
   memory.save();
-}
-
-/**
- * Somebody may have given a file a name that sync can't use, or have moved it into a folder that waits:
- * such a file isn't gone, and waits, too. What waits there isn't read, so its size has to do.
- */
-export async function passByMovedAside(cycle: RunningCycle, sides: BothSides): Promise<void> {
-  const { root, waiting, assertOpen } = cycle;
-  const missing = waiting.isEmpty ? [] : [...missingFiles(cycle, sides)];
-  if (missing.length === 0) return;
-  const turn = takeTurns(assertOpen, 100);
-  const sizes = new Set<number | undefined>([undefined]); // some servers don't tell it
-  const places = waiting.issues
-    .map((issue) => issue.path)
-    .filter((place) => !place.split("/").includes("..")); // some are names that the server gave
-  for (const place of places) {
-    await turn();
-    quietly(() => {
-      const status = entryAt(path.join(root, place));
-      if (status?.isFile()) sizes.add(status.size);
-      if (status?.isDirectory())
-        for (const name of folderNames(path.join(root, place))) places.push(`${place}/${name}`);
-    });
-  }
-  waiting.add(missing.filter((file) => sizes.has(sides.remote.get(file)!.size)));
 }

@@ -23,9 +23,11 @@ import { Spellings } from "./spellings";
 import type { RunningCycle } from "./running-cycle";
 import type { LocalEntry } from "./workspace-sync";
 
-type LocalScan = {
+export type LocalScan = {
   files: Map<string, LocalEntry>;
   folders: LocalFolders;
+  /** Nothing here waits. Otherwise, what seems to be missing may stand where sync didn't look. */
+  isWhole: boolean;
 };
 
 /**
@@ -111,7 +113,7 @@ export async function scanFiles(cycle: RunningCycle, check: Check): Promise<Loca
     fingerprints.clear();
     for (const [relative, known] of files) fingerprints.set(relative, known);
   }
-  return { files, folders: list.folders };
+  return { files, folders: list.folders, isWhole: waiting.isEmpty };
 }
 
 /** Nothing for a file that waits. */

@@ -16,19 +16,18 @@ import {
   canChangeFolders,
   prepareWorkspaceFolders,
 } from "./folders/prepare-folders";
-import type { LocalFolders } from "./folders/local-folders";
 import { finishWorkspaceFolders, trashRemovedFolders } from "./folders/remove-folders";
 import { synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
 import { hashedFile } from "./hashed-file";
 import { settleSent } from "./lost-answers";
 import { moveCycle } from "./move-phase";
-import { noteMovesOutside, passByMovedAside } from "./moved-outside";
+import { noteMovesOutside } from "./moved-outside";
 import { hasLeft, isAboutOneEntry, named } from "./one-entry";
 import { followRemoval } from "./put-aside";
 import { finder, remoteFiles } from "./remote-files";
 import { applyLocalOperations, removeThere, takeOverDoneMoves } from "./replay-operations";
 import { checkSavedState } from "./saved-state";
-import { scanFiles } from "./scan-files";
+import { scanFiles, type LocalScan } from "./scan-files";
 import type { ServerFileRow } from "./server-rows";
 import { passByOtherSpellings } from "./spellings";
 import { isTimeout } from "./sync-requests";
@@ -59,11 +58,11 @@ export async function runCycle(cycle: RunningCycle): Promise<CycleResult> {
   if (isQuiet) knowledge.inStep = listed;
   let issues = cycle.waiting.issues;
   if (!isQuiet) {
-    const isWhole = !(await isAnyMissing(cycle, found.files));
-    const { files, folders } = isWhole ? found : await scanFiles(cycle, cycle.assertOpen);
-    const sides = { local: files, remote: await remoteFiles(cycle, rows) };
+    const isAnyGone = await isAnyMissing(cycle, found.files);
+    const scan = isAnyGone ? await scanFiles(cycle, cycle.assertOpen) : found;
+    const sides = { local: scan.files, remote: await remoteFiles(cycle, rows) };
     try {
-      issues = await bringSidesTogether(cycle, sides, folders);
+      issues = await bringSidesTogether(cycle, sides, scan);
     } catch (error) {
       // The next cycle goes on with their files, and removes what is left of them.
       for (const [folder, receipt] of cycle.dissolved)
@@ -159,7 +158,7 @@ function isSameRow({ id, revision, path, size }: ServerFileRow, other: ServerFil
 async function bringSidesTogether(
   cycle: RunningCycle,
   sides: BothSides,
-  here: LocalFolders,
+  { folders: here, isWhole }: LocalScan,
 ): Promise<SyncIssue[]> {
   const { files, former } = cycle.memory;
   if (await hasGoneBack(cycle, files, sides))
@@ -172,7 +171,6 @@ async function bringSidesTogether(
   await noteMovesOutside(cycle, sides);
   takeOverDoneMoves(cycle, sides);
   const folders = await prepareWorkspaceFolders(cycle, sides, here);
-  await passByMovedAside(cycle, sides);
   passByLongNames(cycle, sides);
   tieMovedFiles(cycle, sides);
   const { authorized, issues: replayIssues } = await applyLocalOperations(cycle, sides);
@@ -182,7 +180,9 @@ async function bringSidesTogether(
   await adoptMovedFiles(cycle, sides);
   if (syncsFolders) await trashRemovedFolders(folders);
   const moveIssues = await moveCycle(cycle, sides);
-  assertNoMassDeletion(cycle, sides, authorized);
+  const gone = suddenlyGone(cycle, sides, authorized);
+  if (isWhole) assertNoMassDeletion(cycle, sides, gone);
+  else cycle.waiting.add(gone);
   const issues = [...cycle.waiting.issues, ...moveIssues, ...replayIssues];
   await bringFilesTogether(cycle, sides, issues);
   if (syncsFolders) await finishWorkspaceFolders(folders);
@@ -235,25 +235,21 @@ async function hasGoneBack(
   return false;
 }
 
-/** Many files at once that nobody trashed, and that stand nowhere else: perhaps a drive is missing. */
-function assertNoMassDeletion(
+/** Files that nobody trashed, and that are missing here alone. */
+function suddenlyGone(
   { memory, modeFor }: RunningCycle,
   { local, remote }: BothSides,
-  authorized: Set<string>,
-) {
-  let contents: Set<string> | undefined;
-  const standsElsewhere = (hash: string) =>
-    (contents ??= new Set([...local.values()].map((file) => file.hash))).has(hash);
-  let count = 0;
-  for (const [path, { hash }] of memory.files)
-    if (
-      !local.has(path) &&
-      remote.has(path) &&
-      !authorized.has(path) &&
-      modeFor(path) === "two-way" &&
-      !standsElsewhere(hash)
-    )
-      count += 1;
+  authorized: ReadonlySet<string>,
+): string[] {
+  const isGone = (path: string) => !local.has(path) && remote.has(path) && !authorized.has(path);
+  return [...memory.files.keys()].filter((path) => isGone(path) && modeFor(path) === "two-way");
+}
+
+/** Many of them at once, and that stand nowhere else: perhaps a drive is missing. */
+function assertNoMassDeletion({ memory }: RunningCycle, { local }: BothSides, gone: string[]) {
+  if (gone.length <= 5) return;
+  const contents = new Set([...local.values()].map(({ hash }) => hash));
+  const count = gone.filter((path) => !contents.has(memory.files.get(path)!.hash)).length;
   if (count <= 5 || (count <= 20 && count <= memory.files.size / 5)) return;
   throw new Error(
     "Mass deletion paused. Restore local files or trash the intended files in the web app.",

@@ -60,10 +60,14 @@ test.each([
   for (const computer of [one, other]) await computer.sync();
   one.makeFolder(tooDeep);
   await one[move]("a.txt", place);
-  for (const computer of [one, other]) await computer.sync();
-  expect(other.read("a.txt")).toBe("a");
+  for (const text of ["a", "edited"]) {
+    one.write(place, text);
+    for (const computer of [one, other]) await computer.sync();
+    expect(other.read("a.txt")).toBe("a");
+  }
   await one[move](place, "b.txt");
+  one.remove("F");
   for (const computer of [one, other]) await computer.sync();
-  expect(other.read("b.txt")).toBe("a");
+  expect(other.contents()).toMatchObject({ "b.txt": "edited" });
   expect(server.files.files()).toHaveLength(1);
 });

@@ -189,7 +189,7 @@ function assertLegacyCopies(cycle: RunningCycle, sides: BothSides) {
 }
 
 /** Files that are gone here, and nobody knows where to, while the server still has them. */
-export function* missingFiles(
+function* missingFiles(
   { memory, modeFor }: RunningCycle,
   { local, remote }: BothSides,
 ): Generator<string, undefined> {
