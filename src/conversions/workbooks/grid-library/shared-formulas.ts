@@ -2,17 +2,8 @@
 // it that looks like a cell, also texts and the names of worksheets: Q1!A1 became Q2!A2.
 
 import type { OfficeFiles } from "../../../core/office/office-files";
-import { NS } from "../../../core/office/office-xml";
-import { addressedCells } from "../../../core/office/workbooks/sheet-cells";
-import { parseLargeXml } from "../../../core/office/xml/bounded-xml";
-import { packXml } from "../../../core/office/xml/write-xml";
-import {
-  attribute,
-  child,
-  removeAttribute,
-  setText,
-  textContent,
-} from "../../../core/office/xml/xml-tree";
+import { withoutEntities } from "../../../core/office/xml/plain-markup";
+import { escapeText } from "../../../core/office/xml/write-xml";
 import { relativeFormula } from "../../../formula/rewriting/relative-formula";
 import { writeWorkbookPackage } from "../workbook-package";
 
@@ -26,20 +17,25 @@ export function withoutSharedFormulas(bytes: Uint8Array, files: OfficeFiles): Ui
   return writeWorkbookPackage(new Map([...files, ...written]));
 }
 
+/** From a cell's tag to the end of its formula. As elements, a large worksheet would fill the memory. */
+const sharedFormula =
+  /(<(\w+:)?c\s[^<>]*?\br="([A-Z]+\d+)"[^<>]*>\s*<(?:\w+:)?f)\s([^<>]*\bt="shared"[^<>]*?)(?:\/>|>([^<]*)<\/(?:\w+:)?f>)/g;
+
 function withOwnFormulas(worksheet: Uint8Array): Uint8Array {
-  const document = parseLargeXml(worksheet, "worksheet");
   const shared = new Map<string, { text: string; origin: string }>();
-  for (const cell of addressedCells(document.root)) {
-    const formula = child(cell, NS.sheet, "f");
-    if (!formula || attribute(formula, "", "t") !== "shared") continue;
-    const address = attribute(cell, "", "r");
-    const group = attribute(formula, "", "si");
-    const own = textContent(formula);
-    if (own) shared.set(group, { text: own, origin: address });
-    const first = shared.get(group);
-    if (!first) continue;
-    setText(formula, relativeFormula(first.text, first.origin, address));
-    removeAttribute(formula, "", "t");
-  }
-  return packXml(document);
+  const written = Buffer.from(worksheet)
+    .toString()
+    .replace(
+      sharedFormula,
+      (markup, start: string, prefix = "", address: string, attributes: string, own = "") => {
+        const group = /\bsi="(\d+)"/.exec(attributes)?.[1] ?? "";
+        const text = withoutEntities(own as string);
+        if (text) shared.set(group, { text, origin: address });
+        const first = shared.get(group);
+        if (!first) return markup;
+        const formula = relativeFormula(first.text, first.origin, address);
+        return `${start}>${escapeText(formula)}</${prefix}f>`;
+      },
+    );
+  return Buffer.from(written);
 }
