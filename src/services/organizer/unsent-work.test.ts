@@ -44,6 +44,8 @@ test("who says that it is his own gets what never reached the server, once, and 
   computer.pair();
   await store.draft({ subject: "Cem’s" });
   computer.pair();
+  await store.draft({}); // opened, and closed at once
+  computer.pair();
   const byTime = (await store.unsentWork()).sort((one, other) => one.lastUsed - other.lastUsed);
   expect(byTime).toHaveLength(2);
   await byTime[0]!.takeOver();

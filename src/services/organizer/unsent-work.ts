@@ -6,7 +6,7 @@ import type { Account } from "./account";
 import { AccountFile, type Vault } from "./account-file";
 import { accountKeys, accountPath } from "./account-store";
 import type { KeptForms } from "./kept-forms";
-import { organizerKinds } from "./organizer-cache";
+import { organizerKinds, type MailDraft } from "./organizer-cache";
 import { withOwnChanges } from "./settle-changes";
 
 /** An earlier account in which something waits. */
@@ -31,10 +31,15 @@ export async function accountsWithUnsentWork(
     if (server === undefined || itsServer !== server) continue;
     for (const earlier of takenOver) taken.add(earlier);
     const hasForm = [key, ...takenOver].some((each) => forms.has(each));
-    if (mail.drafts.length + pending.length + conflicts.length > 0 || hasForm)
+    if (mail.drafts.some(isWritten) || pending.length + conflicts.length > 0 || hasForm)
       found.push({ key, lastUsed: statSync(file.path).mtimeMs });
   }
   return found.filter(({ key }) => !taken.has(key));
+}
+
+/** Whoever opens a new letter and closes it at once leaves an empty draft. */
+function isWritten({ to, cc, bcc, subject, body, attachments }: MailDraft): boolean {
+  return [to, cc, bcc, subject, body, ...attachments].some(Boolean);
 }
 
 /** From now on it is the other account's, and waits as if its pairing had never ended. */
