@@ -1,7 +1,8 @@
 // The Photos section: a grid of photos, from the server or from the Photos folder.
 
 import { HardDrive, ImagePlus, Images, RefreshCw, Search, Server } from "lucide-react";
-import { useEffect, useRef, useState, type FormEvent } from "react";
+import { useCallback, useEffect, useRef, useState, type FormEvent } from "react";
+import type { ContentRow } from "../../../core/model/content";
 import { IconButton } from "../../look/icon-button";
 import type { Report } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
@@ -28,11 +29,13 @@ export function PhotoLibrary({ serverAvailable, connectionGeneration, report }: 
   const [source, setSource] = useState<Source>(serverAvailable ? "server" : "local");
   const [words, setWords] = useState("");
   const [q, setSearch] = useState("");
-  const [open, setOpen] = useState<string>();
+  /** The photo that is looked at, in the list as it was then: a newer one may be on its way. */
+  const [open, setOpen] = useState<{ rows: ContentRow[]; initialKey: string }>();
   const list = useContent({ kind: "photos", source, folder: "", q, connectionGeneration });
   const { rows, more, isBusy, failure } = list;
   const panel = useRef<HTMLElement>(null);
   const { beginAnew, onFocus } = useKeptPlace(panel, !isBusy && !open, ".photo-open");
+  const openPhoto = useCallback((initialKey: string) => setOpen({ rows, initialKey }), [rows]);
   useEffect(() => setOpen(undefined), [source, q, connectionGeneration]);
 
   function choose(next: Source) {
@@ -109,7 +112,7 @@ export function PhotoLibrary({ serverAvailable, connectionGeneration, report }: 
       )}
       <ul>
         {rows.map((row) => (
-          <PhotoCard key={row.key} row={row} onOpen={setOpen} />
+          <PhotoCard key={row.key} row={row} onOpen={openPhoto} />
         ))}
       </ul>
       {!isBusy && !failure && rows.length === 0 && (
@@ -120,14 +123,7 @@ export function PhotoLibrary({ serverAvailable, connectionGeneration, report }: 
           Load more
         </button>
       )}
-      {open && (
-        <PhotoViewer
-          rows={rows}
-          initialKey={open}
-          onClose={() => setOpen(undefined)}
-          report={report}
-        />
-      )}
+      {open && <PhotoViewer {...open} onClose={() => setOpen(undefined)} report={report} />}
     </section>
   );
 }
