@@ -88,7 +88,7 @@ test("an XLSX report under the name .xls is converted, with the totals that nobo
 test("formulas that were filled down go on reading the worksheet Q1 in such a report", () => {
   const shared = (row: number, markup: string) =>
     `<row r="${row}"><c r="A${row}"><f t="shared" si="0"${markup}<v>${row}</v></c></row>`;
-  const rows = shared(1, ` ref="A1:A2">'Q1'!A1&amp;"Q1"</f>`) + shared(2, "/>");
+  const rows = shared(1, ` ref="A1:A2">&#39;Q1&#39;!A1&amp;"Q1"</f>`) + shared(2, "/>");
   const sheets = { Total: `<sheetData>${rows}</sheetData>`, Q1: "<sheetData/>" };
   const { model } = readSpreadsheetFormat(smallPackage({ sheets }), "xls");
   expect(model.sheets[0]!.cells.A2!.formula).toBe(`='Q1'!A2&"Q1"`);

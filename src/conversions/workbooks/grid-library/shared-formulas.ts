@@ -2,8 +2,9 @@
 // it that looks like a cell, also texts and the names of worksheets: Q1!A1 became Q2!A2.
 
 import type { OfficeFiles } from "../../../core/office/office-files";
-import { withoutEntities } from "../../../core/office/xml/plain-markup";
+import { parseOfficeXml } from "../../../core/office/office-xml";
 import { escapeText } from "../../../core/office/xml/write-xml";
+import { textContent } from "../../../core/office/xml/xml-tree";
 import { relativeFormula } from "../../../formula/rewriting/relative-formula";
 import { writeWorkbookPackage } from "../workbook-package";
 
@@ -29,8 +30,10 @@ function withOwnFormulas(worksheet: Uint8Array): Uint8Array {
       sharedFormula,
       (markup, start: string, prefix = "", address: string, attributes: string, own = "") => {
         const group = /\bsi="(\d+)"/.exec(attributes)?.[1] ?? "";
-        const text = withoutEntities(own as string);
-        if (text) shared.set(group, { text, origin: address });
+        if (own) {
+          const text = textContent(parseOfficeXml(`<f>${own}</f>`).root);
+          shared.set(group, { text, origin: address });
+        }
         const first = shared.get(group);
         if (!first) return markup;
         const formula = relativeFormula(first.text, first.origin, address);
