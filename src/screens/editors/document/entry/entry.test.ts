@@ -247,6 +247,7 @@ test.each([
   ["Cell", "x", "Next+2", "NeCell<heading{level:1}>xt"],
   ["two", "three", "Next+2", "Netwo<heading{level:1}>xt"],
   ["four", "Cell", "one+1", "in four<listItem>ne<listItem>two"],
+  ["Next", "one", "two", "}>Next<listItem>two"],
 ])("what is copied from “%s” to “%s” is the same before “%s”", async (from, to, at, expected) => {
   const bullets = (...content: ListItemNode[]): BlockNode => ({ type: "bulletList", content });
   const [one, two, a, b, x, y] = ["one", "two", "3a", "3b", "x", "y"].map((words) =>

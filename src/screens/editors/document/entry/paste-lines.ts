@@ -32,7 +32,8 @@ export function pasteLines(tr: Transaction, slice: Slice): Transaction | undefin
   const pasted = withoutSurroundings(slice, $from.node(depthAround($from)).type);
   const lines = linesOf(pasted);
   if (!lines) return undefined;
-  const blocks = pasted.content.content.some(isList) ? lines : itemsOf(lines, $from);
+  const wasAboveList = isList(pasted.content.lastChild); // and goes back there
+  const blocks = wasAboveList && beginsList($from) ? lines : itemsOf(lines, $from);
   const isEmptyHeading = parent.type.name === "heading" && parent.content.size === 0;
   const waitsForWords = isEmptyHeading && lines.firstChild!.type.name === "paragraph";
   const goesOn = $from.parentOffset > 0 || waitsForWords;
@@ -59,13 +60,16 @@ function linesOf({ content, openEnd }: Slice): Fragment | undefined {
 /** Within a list, lines from elsewhere are items like the one at their place. */
 function itemsOf(lines: Fragment, $place: ResolvedPos): Fragment {
   const around = depthAround($place);
-  if ($place.depth === around + 1) return lines;
+  if ($place.depth === around + 1 || lines.content.some(isList)) return lines;
   const item = $place.node(-1);
   let content = Fragment.from(lines.content.map((line) => item.copy(Fragment.from(line))));
   for (let depth = $place.depth - 2; depth > around; depth -= 1)
     content = Fragment.from($place.node(depth).copy(content));
   return content;
 }
+
+const beginsList = ($place: ResolvedPos) =>
+  $place.pos === Selection.near($place.doc.resolve($place.before(depthAround($place) + 1))).from;
 
 /**
  * What was selected within one cell comes without it, and without the item around its table. So does
