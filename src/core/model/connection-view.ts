@@ -31,14 +31,6 @@ export type SyncStatus = {
   lastSync: number | null;
   /** The files that the last cycle could not bring together. */
   issues?: SyncIssue[] | undefined;
-  /** What sync did lately that people want to know, latest first. */
-  news?: SyncNews[] | undefined;
-};
-
-export type SyncNews = {
-  /** Milliseconds since 1970. */
-  time: number;
-  message: string;
 };
 
 export type SyncIssue = {

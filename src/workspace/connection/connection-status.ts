@@ -57,11 +57,7 @@ export function statusAfterCycle(result: CycleResult, before: SyncStatus): SyncS
     path: inWrittenOrder(path),
     error: inWrittenOrder(error),
   }));
-  const news = (result.news ?? []).map(({ time, message }) => ({
-    time,
-    message: inWrittenOrder(message),
-  }));
-  const finished = { lastSync: Date.now(), issues, news };
+  const finished = { lastSync: Date.now(), issues };
   if (issues.length > 0) {
     const message = `${issues.length} files need attention. Both versions are preserved.`;
     return { state: "attention", message, ...finished };

@@ -144,7 +144,8 @@ test("what is written anew after people have removed it on both sides stays", as
   }
   one.write("a.txt", "from a template");
   one.write("b.txt", "new");
-  for (let cycle = 0; cycle < 2; cycle += 1) expect((await one.sync()).news).toEqual([]);
+  for (let cycle = 0; cycle < 2; cycle += 1) await one.sync();
+  expect((await one.trashList()).items).toHaveLength(2);
   expect(one.contents()).toEqual({ "a.txt": "from a template", "b.txt": "new" });
 });
 

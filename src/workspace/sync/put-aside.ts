@@ -11,7 +11,6 @@ import { openSafeFolder } from "../../core/files/open-safe-folder";
 import type { FileStamp } from "../../core/files/read-regular-file";
 import { safePath } from "../../core/files/safe-path";
 import { sha256 } from "../../core/files/sha256";
-import { organizerFile } from "../../core/model/organizer";
 import { cutText } from "../../core/model/text/cut-text";
 import { decoratedWorkspaceName, isWorkspacePath } from "../../core/model/workspace-path";
 import { isMovedFrom, isStill, type HashedFile } from "./hashed-file";
@@ -42,10 +41,6 @@ export function conflictCopy(
     folder.close();
   }
   cycle.knowledge.fingerprints.delete(relative);
-  if (relative !== organizerFile)
-    cycle.memory.tell(
-      `“${relative}” was changed here and on the server. Your version is beside it, as “${name}”.`,
-    );
   return copy;
 }
 
@@ -56,7 +51,6 @@ async function giveOtherName(cycle: RunningCycle, relative: string, why: string)
   const copy = conflictName(relative);
   await asFileAction(cycle, (check) => localFileMove(relative, copy, check));
   cycle.knowledge.fingerprints.delete(relative);
-  cycle.memory.tell(`${why} Your version of “${relative}” is now “${path.posix.basename(copy)}”.`);
 }
 
 const removedMeanwhile = "A file that you had changed was removed on the server.";
@@ -94,31 +88,28 @@ export async function followRemoval(
   const {
     memory,
     knowledge: { fingerprints },
-    takenAway,
   } = cycle;
   const file = safePath(cycle.root, relative);
   const known = fingerprints.get(relative);
   const isKnown = hash === memory.files.get(relative)!.hash && known && isStill(file, known.stamp);
-  if (isKnown) {
-    takenAway.set(relative, await intoTrash(cycle, relative, known.stamp));
-  } else if (entryAt(file)) await giveOtherName(cycle, relative, removedMeanwhile);
+  if (isKnown) await intoTrash(cycle, relative, known.stamp);
+  else if (entryAt(file)) await giveOtherName(cycle, relative, removedMeanwhile);
   memory.forget(relative);
 }
 
-/** Only what is still as it was: what another program saves until then stays. Gives its id there. */
-async function intoTrash(cycle: RunningCycle, relative: string, stamp: FileStamp): Promise<string> {
+/** Only what is still as it was: what another program saves until then stays. */
+async function intoTrash(cycle: RunningCycle, relative: string, stamp: FileStamp): Promise<void> {
   const { localRemove } = cycle.options;
   if (!localRemove)
     throw aboutOneEntry("This client cannot safely retain a removed file in recovery.");
   const place = safePath(cycle.root, relative);
-  const { id } = await asFileAction(cycle, (check) =>
+  await asFileAction(cycle, (check) =>
     localRemove(relative, async () => {
       await check();
       if (!isStill(place, stamp)) throw savedMeanwhile();
     }),
   );
   cycle.knowledge.fingerprints.delete(relative);
-  return id;
 }
 
 /** "Report (conflict 2025-03-04T05-06-07-089Z 0a1b2c).docx" */

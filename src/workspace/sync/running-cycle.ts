@@ -40,8 +40,6 @@ export class RunningCycle {
   readonly selections: readonly SyncRule[];
 
   waiting = new WaitingPlaces();
-  /** What the cycle has put into the Trash, because the server has it no more, with its ids there. */
-  readonly takenAway = new Map<string, string>();
   /**
    * Folders that could not be carried over as one. Their files go one by one, and what is
    * left of them at their old place goes at the end of the cycle, once it is empty.

@@ -33,7 +33,6 @@ import { passByOtherSpellings } from "./spellings";
 import { isTimeout } from "./sync-requests";
 import type { Listed } from "./sync-knowledge";
 import type { FileBase } from "./sync-state";
-import { forgetRestored, tellOfTrash } from "./trash-news";
 import { passByLongNames, tieMovedFiles } from "./waiting-places";
 import { isRefusedFile, upload } from "./upload";
 import type { RunningCycle } from "./running-cycle";
@@ -48,7 +47,6 @@ export async function runCycle(cycle: RunningCycle): Promise<CycleResult> {
   const { memory, knowledge } = cycle;
   await checkSavedState(cycle);
   cycle.passByOddRules([]);
-  forgetRestored(cycle);
   const before = knowledge.inStep;
   knowledge.inStep = undefined;
   const { rows, found } = await lookAtBothSides(cycle);
@@ -69,7 +67,6 @@ export async function runCycle(cycle: RunningCycle): Promise<CycleResult> {
         if (!memory.folders.has(folder)) memory.folders.set(folder, receipt);
       throw error;
     } finally {
-      tellOfTrash(cycle);
       memory.save();
     }
     // All is compared under this pairing now.
@@ -79,7 +76,6 @@ export async function runCycle(cycle: RunningCycle): Promise<CycleResult> {
   return {
     files: memory.files.size + memory.moved.size,
     issues,
-    news: [...memory.news].map(([time, message]) => ({ time: Number(time), message })).reverse(),
     folderSyncSupported: cycle.serverKnowsFolders && canChangeFolders(cycle),
   };
 }

@@ -71,17 +71,7 @@ export type Places = {
   root: string;
 };
 
-const tableNames = [
-  "files",
-  "sent",
-  "moved",
-  "folders",
-  "left",
-  "former",
-  "news",
-  "trashed",
-] as const;
-const mostNews = 20;
+const tableNames = ["files", "sent", "moved", "folders", "left", "former"] as const;
 
 export class SyncMemory {
   /** What both sides last agreed on. */
@@ -96,10 +86,6 @@ export class SyncMemory {
   readonly left = new NotedTable<SyncRule["mode"]>();
   /** What both sides had under an earlier pairing, until they are compared under this one. */
   readonly former = new NotedTable<FileBase>();
-  /** What sync did that people want to know, as sentences by the time: milliseconds since 1970. */
-  readonly news = new NotedTable<string>();
-  /** What the Trash got, as ids there, by the times under which that was told. */
-  readonly trashed = new NotedTable<readonly string[]>();
 
   readonly #places: Places;
   readonly #log: string;
@@ -218,17 +204,6 @@ export class SyncMemory {
   /** What was known of the file at this place counts no more. */
   forget(path: string): void {
     for (const table of [this.files, this.sent]) if (table.has(path)) table.delete(path);
-  }
-
-  /** Gives the time under which it stands among the news. */
-  tell(sentence: string): string {
-    const [latest] = [...this.news].slice(-1);
-    if (latest?.[1] === sentence) this.news.delete(latest[0]);
-    let time = Date.now();
-    while (this.news.has(String(time))) time += 1;
-    this.news.set(String(time), sentence);
-    for (const old of [...this.news.keys()].slice(0, -mostNews)) this.news.delete(old);
-    return String(time);
   }
 
   /** `mustLast` is for what nobody could find out again after a power cut. */

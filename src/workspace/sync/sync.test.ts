@@ -168,16 +168,13 @@ test("a folder move whose answer was lost is asked for once more, byte for byte"
   expect(computer.client.folderState).not.toHaveProperty("pendingMove");
 });
 
-test("nobody is told of two organizer files, which become one by themselves", async () => {
+test("a second organizer file stays on this computer until both become one", async () => {
   const { server, computer } = await serverAndComputer();
-  for (const name of ["Plan.txt", "Organizer/Local.json"]) {
-    computer.write(name, "ours");
-    server.files.save(`${folder}/${name}`, "theirs");
-  }
-  const { news } = await computer.sync();
-  expect(news).toMatchObject([{ message: /^“Plan.txt” was changed here and on the server/ }]);
-  await computer.sync();
-  // The copy stays here until then: others would find it in their Trash.
+  computer.write("Organizer/Local.json", "ours");
+  server.files.save(`${folder}/Organizer/Local.json`, "theirs");
+  for (let cycle = 0; cycle < 2; cycle += 1) await computer.sync();
+  expect(Object.keys(computer.contents())).toHaveLength(3);
+  // Others would find the copy in their Trash.
   expect(server.files.tree(`${folder}/Organizer`)).toHaveLength(2);
 });
 
@@ -655,10 +652,7 @@ test.each([
   if (isMoved) await one.move("a.txt", "Notes/a.txt");
   else one.write("Notes/a.txt", "a");
   await one.sync().catch(() => {}); // where the answer was lost
-  for (const computer of [one, other, one]) {
-    const { issues, news } = await computer.sync();
-    expect([issues, news]).toEqual([[], []]);
-  }
+  for (const computer of [one, other, one]) expect((await computer.sync()).issues).toEqual([]);
   for (const computer of [one, other])
     expect(computer.contents()).toEqual({
       Letters: null,
@@ -709,18 +703,16 @@ test("what is removed on the server lies in the Trash, a folder as one, and can 
   for (const place of [...latest, "Notes/b.txt", "Notes/Old/c.txt"]) computer.write(place, place);
   await computer.sync();
   for (const place of [...latest, "Notes", "Photos"]) server.files.remove(`${folder}/${place}`);
-  const { issues, news } = await computer.sync();
-  expect(issues).toEqual([]);
+  expect((await computer.sync()).issues).toEqual([]);
   // Everybody has the folders of the libraries.
   expect(computer.contents()).toEqual({ Photos: null, "old.txt": "old.txt" });
-  expect(news![0]!.message).toMatch("“Notes” and 7 more were removed on the server");
   const { items } = await computer.trashList();
   const trashed = items.map(({ original }) => original).sort();
   expect(trashed).toEqual([...latest, "Notes", "Photos/d.jpg"]);
   await computer.restart();
   for (const { id, original } of items)
     await computer.restore(id, `Back ${path.basename(original)}`);
-  expect((await computer.sync()).news).toEqual([]);
+  await computer.sync();
   expect(server.files.text(`${folder}/Back Notes/Old/c.txt`)).toBe("Notes/Old/c.txt");
 });
 

@@ -1,12 +1,7 @@
 // Sync as others see it. The connection makes a client for its pairing, and lets it run one cycle
 // after the other. What the parts of a cycle share is in `running-cycle.ts`.
 
-import type {
-  ConnectionSettings,
-  SyncIssue,
-  SyncNews,
-  SyncRule,
-} from "../../core/model/connection-view";
+import type { ConnectionSettings, SyncIssue, SyncRule } from "../../core/model/connection-view";
 import type { FileStamp } from "../../core/files/read-regular-file";
 import type { LocalSyncChange, RemoteAdoptions } from "../../core/services/workspace";
 import type { HttpsClients } from "../connection/https-client";
@@ -47,8 +42,7 @@ export type SyncOptions = HttpsClients & {
   ) => string;
 };
 
-/** What sync did that people want to know. */
-export type CycleResult = { news?: SyncNews[] } & (
+export type CycleResult =
   | {
       paused?: false;
       /** How many files sync knows. */
@@ -57,8 +51,7 @@ export type CycleResult = { news?: SyncNews[] } & (
       folderSyncSupported?: boolean;
     }
   /** The server may not be reached now, and nothing was done. */
-  | { paused: true; reason: string; files: number; issues: SyncIssue[] }
-);
+  | { paused: true; reason: string; files: number; issues: SyncIssue[] };
 
 /** What the connection does with a client. There is one for each pairing. */
 export interface ConnectedSync {

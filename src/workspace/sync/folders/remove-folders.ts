@@ -50,8 +50,7 @@ export async function trashRemovedFolders(context: FolderContext): Promise<void>
     const isBusy = waiting.has(folder) || waiting.isIn(folder) || options.isOpen?.(place);
     if (isBusy || !entriesIn(cycle.root, folder).every(isKnown)) continue;
     try {
-      const { id } = await asFileAction(cycle, (check) => localRemove(folder, check));
-      cycle.takenAway.set(folder, id);
+      await asFileAction(cycle, (check) => localRemove(folder, check));
     } catch (error) {
       if (!isAboutOneEntry(error)) throw error;
       waiting.addInDoubt(folder, error);
