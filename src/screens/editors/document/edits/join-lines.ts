@@ -133,7 +133,7 @@ function editLastLine(content: Fragment, edit: (line: Node) => Node[]): Fragment
 const withoutEmpty = (wrapper: Node, content: Fragment) =>
   content.size > 0 ? Fragment.from(wrapper.copy(content)) : content;
 
-function lastLine({ lastChild }: Fragment): Node | undefined {
+export function lastLine({ lastChild }: Fragment): Node | undefined {
   if (!lastChild || !isWrapper(lastChild)) return lastChild?.isTextblock ? lastChild : undefined;
   return lastLine(lastChild.content);
 }

@@ -315,20 +315,27 @@ test.each(["list", "quotation"])(
 );
 
 test.each([
-  ["a", "<listItem>ax<listItem>y<listItem>b<listItem><listItem>c"],
-  ["b", "<listItem>a<listItem>bx<listItem>y<listItem><listItem>c"],
-  ["", "<listItem>a<listItem>b<listItem>x<listItem>y<listItem>c"],
+  ["a", "<listItem><listItem>ax<listItem>y<listItem>b"],
+  ["b", "<listItem><listItem>a<listItem>bx<listItem>y"],
+  ["", "<listItem>x<listItem>y<listItem>a<listItem>b"],
 ])(
-  "lines from elsewhere, pasted behind “%s” in a numbered list, are items of it",
+  "lines and items from elsewhere, pasted behind “%s” in a numbered list, are items of it",
   async (at, expected) => {
-    const content = ["a", "b", "", "c"].map((words) => item(paragraph(...(words ? [words] : []))));
-    const opened = openEditor(documentOf({ type: "orderedList", content }));
-    const { editor } = opened;
-    editor.state.doc.descendants(({ isTextblock, textContent, nodeSize }, pos) => {
-      if (isTextblock && textContent === at) editor.commands.setTextSelection(pos + nodeSize - 1);
-    });
-    const after = await checkEdit(opened, () => paste(editor, "", "x\ny"));
-    expect(shown(after).replaceAll("<paragraph>", "")).toBe(`<orderedList>${expected}`);
+    const content = ["", "a", "b"].map((words) => item(paragraph(...(words ? [words] : []))));
+    const numbered: BlockNode = { type: "orderedList", content };
+    const below: BlockNode = { type: "bulletList", content: [item(paragraph("above"), numbered)] };
+    for (const list of [numbered, below])
+      for (const html of ["", "<ul><li>x<li>y</ul>"]) {
+        const opened = openEditor(documentOf(list));
+        const { editor } = opened;
+        editor.state.doc.descendants(({ isTextblock, textContent, nodeSize }, pos) => {
+          if (isTextblock && textContent === at)
+            editor.commands.setTextSelection(pos + nodeSize - 1);
+        });
+        const after = await checkEdit(opened, () => paste(editor, html, "x\ny"));
+        const all = `${list === below ? "<bulletList><listItem>above" : ""}<orderedList>${expected}`;
+        expect(shown(after).replaceAll("<paragraph>", "")).toBe(all);
+      }
   },
 );
 

@@ -4,7 +4,14 @@
 import { Fragment, Slice, type NodeType, type ResolvedPos } from "@tiptap/pm/model";
 import { Selection, type Transaction } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
-import { deleteLines, depthAround, isList, joinLines, replaceLines } from "../edits/join-lines";
+import {
+  deleteLines,
+  depthAround,
+  isList,
+  joinLines,
+  lastLine,
+  replaceLines,
+} from "../edits/join-lines";
 
 /** For the editor's property `handleDrop`. */
 export function dropLines(
@@ -32,8 +39,10 @@ export function pasteLines(tr: Transaction, slice: Slice): Transaction | undefin
   const pasted = withoutSurroundings(slice, $from.node(depthAround($from)).type);
   const lines = linesOf(pasted);
   if (!lines) return undefined;
-  const wasAboveList = isList(pasted.content.lastChild); // and goes back there
-  const blocks = wasAboveList && beginsList($from) ? lines : itemsOf(lines, $from);
+  // Whole items keep their levels, and what stood above a list can go back there.
+  const wasAboveItem = isList(pasted.content.lastChild) && !lastLine(lines)?.content.size;
+  const isKept = wasAboveItem && (isList(lines.firstChild) || beginsList($from));
+  const blocks = isKept ? lines : itemsOf(lines, $from);
   const isEmptyHeading = parent.type.name === "heading" && parent.content.size === 0;
   const waitsForWords = isEmptyHeading && lines.firstChild!.type.name === "paragraph";
   const goesOn = $from.parentOffset > 0 || waitsForWords;
@@ -57,15 +66,25 @@ function linesOf({ content, openEnd }: Slice): Fragment | undefined {
   return lines > 1 ? content : undefined;
 }
 
-/** Within a list, lines from elsewhere are items like the one at their place. */
+/** Within a list, lines and items from elsewhere are items like the one at their place. */
 function itemsOf(lines: Fragment, $place: ResolvedPos): Fragment {
   const around = depthAround($place);
-  if ($place.depth === around + 1 || lines.content.some(isList)) return lines;
+  const items = itemsIn(lines);
+  if ($place.depth === around + 1 || (!items && lines.content.some(isList))) return lines;
   const item = $place.node(-1);
-  let content = Fragment.from(lines.content.map((line) => item.copy(Fragment.from(line))));
+  let content = items ?? Fragment.from(lines.content.map((line) => item.copy(Fragment.from(line))));
   for (let depth = $place.depth - 2; depth > around; depth -= 1)
     content = Fragment.from($place.node(depth).copy(content));
   return content;
+}
+
+/** Those of a list that comes alone and begins and ends on one level, whichever that was. */
+function itemsIn({ childCount, firstChild: list }: Fragment): Fragment | undefined {
+  if (childCount > 1 || !isList(list)) return undefined;
+  const { content } = list!;
+  const [first, last] = [content.firstChild!, content.lastChild!];
+  if (first === last && isList(first.firstChild)) return itemsIn(first.content);
+  return isList(first.firstChild) || isList(last.lastChild) ? undefined : content;
 }
 
 const beginsList = ($place: ResolvedPos) =>
