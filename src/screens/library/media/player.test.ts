@@ -269,4 +269,10 @@ test("a song from the system plays at once, and a film from there silences it", 
   player.playShellFile({ kind: "video", rows: [row("film")], id: "film" });
   await settled();
   expect(player.state).toMatchObject({ selected: "new", isPlaying: false });
+  player.select("old", true);
+  player.playShellFile({ kind: "video", rows: [row("film")], id: "film" });
+  await settled();
+  element.isLoaded(); // too late
+  await settled();
+  expect(player.state).toMatchObject({ selected: "old", isPlaying: false });
 });

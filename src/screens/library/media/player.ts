@@ -138,7 +138,7 @@ export class Player {
   }
 
   clear(): Promise<void> {
-    this.#element?.pause();
+    this.#pause();
     return this.#work(async () => {
       await zezavavRequest("mediaClear", { kind: this.kind });
       this.#set({ queue: [] });
@@ -154,7 +154,7 @@ export class Player {
 
   /** Throws why it was not loaded. */
   async loadPlaylist(id: string): Promise<void> {
-    this.#element?.pause();
+    this.#pause();
     const queue = await zezavavRequest("mediaPlaylistLoad", { kind: this.kind, id });
     this.#set({ queue });
     this.#choose(queue[0]?.id ?? null);
@@ -170,7 +170,7 @@ export class Player {
 
   /** A file from the system. One for the other player silences this one. */
   playShellFile({ kind, rows, id }: ShellMedia): void {
-    if (kind !== this.kind) return this.#element?.pause();
+    if (kind !== this.kind) return this.#pause();
     this.#set({ queue: rows });
     this.select(id, true);
   }
@@ -182,7 +182,7 @@ export class Player {
     // It may still have to load, and to begin.
     const time = this.#resumeAt?.id === id ? this.#resumeAt.time : element.currentTime;
     const playing = this.#autoplay || !element.paused;
-    element.pause();
+    this.#pause();
     if (!(await this.#showInWindow({ id, time, playing })) && playing) this.#play();
   }
 
@@ -289,6 +289,12 @@ export class Player {
       if (element === this.#element && (refusal as Error).name === "NotAllowedError")
         this.#set({ error: "Press Play to start this file." });
     });
+  }
+
+  /** A title that is still on its way doesn't begin by itself any more. */
+  #pause() {
+    this.#autoplay = false;
+    this.#element?.pause();
   }
 
   /** The title has ended. */
