@@ -11,17 +11,13 @@ type ItemChange = Pick<OrganizerOperation, "kind" | "id" | "action" | "value" | 
 const nameOf = ({ kind, id }: Pick<OrganizerOperation, "kind" | "id">) => `${kind} ${id}`;
 
 export function queueChanges(cache: CacheEdit, changes: readonly ItemChange[]): void {
-  const changed = new Set(changes.map(nameOf));
-  const earlier = new Map<string, OrganizerOperation>();
-  const others = cache.pending.filter((operation) => {
-    const name = nameOf(operation);
-    if (changed.has(name)) earlier.set(name, operation);
-    return !changed.has(name);
-  });
+  // Of two that wait since earlier pairings, the last one is what the user sees, and has changed.
+  const latest = new Map(cache.pending.map((operation) => [nameOf(operation), operation]));
+  const replaced = new Set(changes.map((change) => latest.get(nameOf(change))));
   const added = changes.map(({ base = null, ...change }): OrganizerOperation => {
-    const before = earlier.get(nameOf(change));
+    const before = latest.get(nameOf(change));
     const baseUpdatedAt = before ? before.baseUpdatedAt : base;
     return { operationId: crypto.randomUUID(), ...change, baseUpdatedAt };
   });
-  cache.pending = [...others, ...added];
+  cache.pending = [...cache.pending.filter((operation) => !replaced.has(operation)), ...added];
 }
