@@ -105,7 +105,9 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     return earlier.map(({ key, lastUsed }) => ({
       lastUsed,
       takeOver: async () => {
-        await takeOverUnsentWork(await this.account(key), account);
+        // Whoever pairs again before he answers has two questions, and may say yes to both.
+        const [from, to] = [await this.account(key), await this.account(account.context.key)];
+        if (from.context.key !== to.context.key) await takeOverUnsentWork(from, to);
         this.#sendSoon();
       },
     }));

@@ -77,6 +77,21 @@ test("what is still open when its account is taken over goes on in the next one,
   expect(await store.keptForm("tasks")).toBeNull();
 });
 
+test("questions of two pairings may be answered in any order", async () => {
+  const { computer, store } = await office();
+  await store.draft({ subject: "Half a letter" });
+  computer.pair();
+  await store.draft({ subject: "Another" });
+  const questions = await store.unsentWork();
+  computer.pair();
+  questions.unshift(...(await store.unsentWork()));
+  for (const work of questions) await work.takeOver();
+  const { account } = await store.mailView();
+  await store.draft({ subject: "The next", account });
+  const subjects = (await store.mailView()).drafts.map(({ subject }) => subject);
+  expect(subjects.sort()).toEqual(["Another", "Half a letter", "The next"]);
+});
+
 test("what is changed before the work of an earlier pairing has left rests on that", async () => {
   const { server, computer, store } = await office();
   server.organizer.save("contacts", { name: "Ben" });
