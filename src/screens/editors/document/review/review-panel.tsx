@@ -67,12 +67,7 @@ const CommentList = memo(function CommentList({
   comments,
   ...rest
 }: EntryProps & { comments: readonly DocumentComment[] }) {
-  if (comments.length === 0)
-    return (
-      <p className="nothing">
-        {rest.editable ? "Select text and choose New comment." : "No comments are shown."}
-      </p>
-    );
+  if (comments.length === 0) return <p className="nothing">Select text and choose New comment.</p>;
   return (
     <LazyList items={commentThreads(comments)} usualHeight={110}>
       {({ comment, replies }) => (
