@@ -12,7 +12,6 @@ import {
   attribute,
   child,
   copyNode,
-  createElement,
   descendants,
   elements,
   givenAttribute,
@@ -60,8 +59,7 @@ function makeNumeric(cell: XmlElement, date1904: boolean): WorksheetDate {
   const value = child(cell, NS.sheet, "v");
   const date = strictWorksheetDate(textContent(value), date1904);
   setAttribute(cell, "", "t", "n");
-  if (value) setText(value, String(date.serial));
-  else append(cell, createElement(NS.sheet, "v", {}, [String(date.serial)]));
+  setText(value!, String(date.serial)); // without one there was no date
   return date;
 }
 
