@@ -16,7 +16,7 @@ export type Scale = {
   readonly keysOf: (list: CellList) => readonly (Key | undefined)[];
 };
 
-export function scale(name: string, read: (item: OperandResult) => Key | undefined): Scale {
+function scale(name: string, read: (item: OperandResult) => Key | undefined): Scale {
   const keysOf = alongCells<(Key | undefined)[]>(
     () => [],
     (keys, item) => keys.push(read(item)),

@@ -1,6 +1,6 @@
 // Decides how much of a page its footnotes take.
 
-export type Note = { height: number }; // pixels
+type Note = { height: number }; // pixels
 
 /** Where notes stand at the foot of a page. */
 export type NoteRoom<N extends Note> = {

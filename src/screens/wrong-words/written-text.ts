@@ -17,7 +17,7 @@ export type ValueRange = AbstractRange & {
   disconnect(): void;
 };
 
-export type Field = HTMLInputElement | HTMLTextAreaElement;
+type Field = HTMLInputElement | HTMLTextAreaElement;
 type MarkableField = Field & { createValueRange(start: number, end: number): ValueRange };
 
 export function isField(element: Element): element is Field {

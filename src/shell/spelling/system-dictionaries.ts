@@ -4,7 +4,7 @@ import { readdirSync } from "node:fs";
 import path from "node:path";
 import { userLanguages } from "../user-languages";
 
-export type Dictionary = {
+type Dictionary = {
   language: string; // as in "de-AT"
   /** The path of its two files, without ".aff" and ".dic". */
   path: string;

@@ -166,7 +166,7 @@ function respelled({ element, imported }: OldBlock, block: TextBlock): XmlElemen
 }
 
 /** What gives the text nodes of an import, in their order. */
-export function textElements(part: XmlElement): XmlElement[] {
+function textElements(part: XmlElement): XmlElement[] {
   if (part.namespace === NS.word && letters.has(part.local)) {
     const isEmpty = ["t", "delText"].includes(part.local) && shownText(part) === "";
     return isEmpty ? [] : [part];
