@@ -1,7 +1,8 @@
 // A workbook with every function goes to LibreOffice and back in several formats.
 //
 // There, each formula gives what it gives in XLSX, but for those that LibreOffice reads
-// otherwise itself. Here, each cell of a file that LibreOffice wrote shows what it shows there.
+// otherwise itself. Here, each formula of a file that LibreOffice wrote gives what it gave
+// before, and where that is an error, LibreOffice's result stays.
 
 import { createWorksheetEngine } from "../../src/calculation/worksheet-engine";
 import { loadCodePages } from "../../src/conversions/workbooks/grid-library/spreadsheet-library";
@@ -62,8 +63,13 @@ for (const format of ["xls", "ods"]) {
   const model = formulaWorkbook(texts);
   const file = convertedByLibreOffice(withoutResults(writeWorkbook(model)), "xlsx", format);
   const copy = readSpreadsheetFormat(file, format).model as WorkbookModel;
-  const expected = recalculated(model).get("Formulas")!;
-  compare(`in ${format} of LibreOffice`, anyError(resultsHere(copy)), anyError(expected), []);
+  const theirs = anyError(recalculated(model).get("Formulas")!);
+  const expected = [...anyError(resultsHere(model))].map(
+    ([address, ours]) => [address, ours === "an error" ? theirs.get(address)! : ours] as const,
+  );
+  compare(`in ${format} of LibreOffice`, anyError(resultsHere(copy)), new Map(expected), [
+    /^COUNTIF\(Data!C1:C10,"<>"\)/, // it writes no empty texts
+  ]);
 }
 
 /** It has errors of its own, and stores most of them as "#VALUE!". */
