@@ -24,6 +24,7 @@ import { CalendarDeletion } from "./calendar-deletion";
 import { KeptForms } from "./kept-forms";
 import { editItem, isKind, organizerView, type OrganizerEdit } from "./organizer-items";
 import { OrganizerSync } from "./organizer-sync";
+import { isGone } from "./server-requests";
 import { resolveConflict } from "./settle-changes";
 import { accountsWithUnsentWork, takeOverUnsentWork } from "./unsent-work";
 
@@ -122,7 +123,7 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
       throw new Error("This task can only be deleted in its connected account.");
     const route = `/tasks/remote/${encodeURIComponent(id)}`;
     await account.json(route, { method: "DELETE" }).catch((error: LibraryRefusal) => {
-      if (error.status !== 404) throw error; // somebody else deleted it
+      if (!isGone(error)) throw error;
     });
     await account.mutate((cache) => {
       cache.providerTasks = cache.providerTasks?.filter((task) => task.id !== id);

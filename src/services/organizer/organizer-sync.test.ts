@@ -90,6 +90,24 @@ test.each<[string, Trouble, { isNext: boolean; pending: number; conflicts: strin
   expect([items.length, pending, status]).toEqual([2, outcome.pending, failure]);
 });
 
+test("what is deleted stays so, also when a proxy has no server behind it at that moment", async () => {
+  const { server, store } = await office();
+  const { id } = server.organizer.save("contacts", { name: "Ada" });
+  server.organizer.connectTask({ id: "shop", title: "Shop" });
+  await store.sync();
+  await store.save("contacts", { id }, { remove: true });
+  const fault = { kind: "status", status: 404, text: "page not found", times: Infinity } as const;
+  const proxy = server.inject(fault);
+  await expect(store.sync()).rejects.toThrow("invalid library response");
+  await expect(store.deleteProviderTask("shop")).rejects.toThrow("invalid library response");
+  proxy.lift();
+  await store.sync();
+  expect((await store.view("contacts")).items).toEqual([]);
+  server.organizer.connectedTasks.clear(); // elsewhere
+  await store.deleteProviderTask("shop");
+  expect((await store.view("tasks")).items).toEqual([]);
+});
+
 test("odd rows hold up nothing else, and none leads out of its route", async () => {
   const { server, store } = await office();
   server.organizer.connectTask({ id: "..", title: "Odd" });

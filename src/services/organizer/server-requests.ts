@@ -47,10 +47,15 @@ export async function sendChange(
     return { operation, item: isRecord(answer) && isRow(answer.item) ? answer.item : undefined };
   } catch (error) {
     const { status, message } = error as LibraryRefusal;
-    if (operation.action === "delete" && status === 404) return { operation };
+    if (operation.action === "delete" && isGone(error as LibraryRefusal)) return { operation };
     if (status === 409) return { operation, conflict: message };
     throw error;
   }
+}
+
+/** Somebody else has deleted it. A proxy that finds no server says 404, too, and knows nothing of it. */
+export function isGone({ status, isServersWord }: LibraryRefusal): boolean {
+  return status === 404 && isServersWord === true;
 }
 
 export async function listItems(kind: OrganizerKind, account: Account): Promise<ServerList> {
