@@ -10,14 +10,14 @@ export function settleChanges(cache: CacheEdit, answered: readonly AnsweredChang
   for (const { operation, item, conflict } of answered) {
     const { kind, id, operationId } = operation;
     const isOfItem = (other: OrganizerOperation) => other.kind === kind && other.id === id;
-    const latest = cache.pending.find(isOfItem);
+    const latest = cache.pending.findLast(isOfItem);
     if (conflict !== undefined) {
       // The user's version stays until he chooses. Two wait where one is from an earlier pairing.
       const refused = cache.pending.filter(isOfItem).map((own) => ({ ...own, error: conflict }));
       cache.conflicts = [...cache.conflicts, ...refused];
       cache.pending = cache.pending.filter((other) => !isOfItem(other));
-    } else if (latest?.operationId === operationId) {
-      cache.pending = cache.pending.filter((other) => other !== latest);
+    } else if (cache.pending.some((other) => other.operationId === operationId)) {
+      cache.pending = cache.pending.filter((other) => other.operationId !== operationId);
       const others = cache[kind].filter((other) => other.id !== id);
       cache[kind] = item ? [...others, item] : others;
     } else if (latest) {

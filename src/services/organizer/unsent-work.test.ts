@@ -106,23 +106,29 @@ test("what is changed before the work of an earlier pairing has left rests on th
   expect(server.organizer.items("contacts")).toMatchObject([{ notes: "Plays chess", phone: "1" }]);
 });
 
-test("what two earlier pairings changed in one contact stays, also when its user goes on with it", async () => {
-  const { server, computer, store } = await office();
-  server.organizer.save("contacts", { name: "Ben" });
-  const ben = async () => (await store.view("contacts")).items[0]!;
-  for (const notes of ["Plays chess", "Lives in Rome"]) {
+test.each([0, 1])(
+  "what two earlier pairings changed in one contact stays, also when its user goes on with it, and after %i failures",
+  async (times) => {
+    const { server, computer, store } = await office();
+    server.organizer.save("contacts", { name: "Ben" });
+    const ben = async () => (await store.view("contacts")).items[0]!;
+    for (const notes of ["Plays chess", "Lives in Rome"]) {
+      await store.sync();
+      await store.save("contacts", { id: (await ben()).id, notes });
+      computer.pair();
+    }
     await store.sync();
-    await store.save("contacts", { id: (await ben()).id, notes });
-    computer.pair();
-  }
-  await store.sync();
-  for (const work of await store.unsentWork()) await work.takeOver();
-  await store.save("contacts", { id: (await ben()).id, phone: "1" }, { shown: await ben() });
-  await store.sync();
-  const { conflicts } = await store.view("contacts");
-  const kept = [...server.organizer.items("contacts"), ...conflicts.map(({ value }) => value)];
-  expect(kept.map(({ notes }) => notes).sort()).toEqual(["Lives in Rome", "Plays chess"]);
-});
+    for (const work of await store.unsentWork()) await work.takeOver();
+    await store.save("contacts", { id: (await ben()).id, phone: "1" }, { shown: await ben() });
+    const on = "POST /api/native/zezavav/zezavav-organizer/:kind";
+    server.inject({ kind: "status", status: 500, on, times });
+    await store.sync().catch(() => {}); // the next one tries again
+    await store.sync();
+    const { conflicts } = await store.view("contacts");
+    const kept = [...server.organizer.items("contacts"), ...conflicts.map(({ value }) => value)];
+    expect(kept.map(({ notes }) => notes).sort()).toEqual(["Lives in Rome", "Plays chess"]);
+  },
+);
 
 test("another server is never offered any of it", async () => {
   const { computer, store } = await office();
