@@ -26,7 +26,7 @@ export function joinLines(
   const isGone = // with its only line, and another list may stand there
     (isList(before.lastChild) && lines.childCount < before.childCount) ||
     (isList(after.firstChild) && rest.childCount < after.childCount);
-  const takesAll = own === "before" && isList(before.lastChild);
+  const takesAll = own && isList(own === "before" ? before.lastChild : after.firstChild);
   const isSameKind = lines.lastChild?.type === rest.firstChild?.type;
   const isReached = own || isList(after.firstChild); // by the deleted text
   const isOneList = !isGone && (takesAll || (isSameKind && isReached));
@@ -85,7 +85,7 @@ export function depthAround($pos: ResolvedPos): number {
 function joinLists(before: Fragment, after: Fragment, own?: "before" | "after"): Fragment {
   const [last, first] = [before.lastChild, after.firstChild];
   const isOne = isList(last)
-    ? isList(first) && (own === "before" || first?.type === last?.type)
+    ? isList(first) && (own || first?.type === last?.type)
     : isItem(last) && isList(first?.firstChild);
   if (!last || !first || !isOne) return before.append(after);
   const joined = joinLists(last.content, first.content, own);

@@ -321,11 +321,11 @@ test.each([
 ])(
   "lines and items from elsewhere, pasted behind “%s” in a numbered list, are items of it",
   async (at, expected) => {
-    const content = ["", "a", "b"].map((words) => item(paragraph(...(words ? [words] : []))));
+    const content = ["", "a", "b", "c"].map((words) => item(paragraph(...(words ? [words] : []))));
     const numbered: BlockNode = { type: "orderedList", content };
     const below: BlockNode = { type: "bulletList", content: [item(paragraph("above"), numbered)] };
     for (const list of [numbered, below])
-      for (const html of ["", "<ul><li>x<li>y</ul>"]) {
+      for (const html of ["", "<ul><li>x<li>y</ul>", "<ul><li>x</ul><p>y</p>"]) {
         const opened = openEditor(documentOf(list));
         const { editor } = opened;
         editor.state.doc.descendants(({ isTextblock, textContent, nodeSize }, pos) => {
@@ -333,11 +333,26 @@ test.each([
             editor.commands.setTextSelection(pos + nodeSize - 1);
         });
         const after = await checkEdit(opened, () => paste(editor, html, "x\ny"));
-        const all = `${list === below ? "<bulletList><listItem>above" : ""}<orderedList>${expected}`;
+        const all = `${list === below ? "<bulletList><listItem>above" : ""}<orderedList>${expected}<listItem>c`;
         expect(shown(after).replaceAll("<paragraph>", "")).toBe(all);
       }
   },
 );
+
+test("a bullet put before the first item of a numbered list gets its number", async () => {
+  const list = (type: "orderedList" | "bulletList", ...items: string[]): BlockNode => ({
+    type,
+    content: items.map((words) => item(paragraph(words))) as [ListItemNode],
+  });
+  const opened = openEditor(
+    documentOf(list("orderedList", "a", "b"), paragraph(), list("bulletList", "c", "d")),
+  );
+  const { editor } = opened;
+  const copied = editor.view.serializeForClipboard(editor.state.doc.slice(17, 22, true));
+  editor.commands.setTextSelection(3);
+  const after = await checkEdit(opened, () => paste(editor, copied.dom.innerHTML, copied.text));
+  expect(after.doc.content?.[0]).toEqual(list("orderedList", "c", "a", "b"));
+});
 
 test("a list keeps its numbers when the line above it is deleted", async () => {
   const numbered = (words: string): BlockNode => ({

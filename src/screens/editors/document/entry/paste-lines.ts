@@ -1,7 +1,7 @@
 // Text of several lines on its way into the document. Its last line end is one, too: a chapter or an
 // item that was selected up to the beginning of the next leaves that as it is.
 
-import { Fragment, Slice, type NodeType, type ResolvedPos } from "@tiptap/pm/model";
+import { Fragment, Slice, type Node, type NodeType, type ResolvedPos } from "@tiptap/pm/model";
 import { Selection, type Transaction } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import {
@@ -39,13 +39,16 @@ export function pasteLines(tr: Transaction, slice: Slice): Transaction | undefin
   const pasted = withoutSurroundings(slice, $from.node(depthAround($from)).type);
   const lines = linesOf(pasted);
   if (!lines) return undefined;
-  // Whole items keep their levels, and what stood above a list can go back there.
-  const wasAboveItem = isList(pasted.content.lastChild) && !lastLine(lines)?.content.size;
-  const isKept = wasAboveItem && (isList(lines.firstChild) || beginsList($from));
-  const blocks = isKept ? lines : itemsOf(lines, $from);
   const isEmptyHeading = parent.type.name === "heading" && parent.content.size === 0;
   const waitsForWords = isEmptyHeading && lines.firstChild!.type.name === "paragraph";
   const goesOn = $from.parentOffset > 0 || waitsForWords;
+  // Whole items keep their levels, and what stood above or below a list can go back there.
+  const isWhole = !goesOn && pasted.content.content.some(isList) && !lastLine(lines)?.content.size;
+  const endsInList = isList(pasted.content.lastChild);
+  const isKept = isList(lines.firstChild)
+    ? isWhole || (!endsInList && endsList($to))
+    : endsInList && beginsList($from);
+  const blocks = isKept ? lines : itemsOf(lines, $from, goesOn);
   const isDivided = goesOn && $from.sameParent($to);
   const isPasted = replaceLines(tr, (before, after) => {
     const { content } = joinLines(before, blocks, "before", goesOn);
@@ -67,28 +70,38 @@ function linesOf({ content, openEnd }: Slice): Fragment | undefined {
 }
 
 /** Within a list, lines and items from elsewhere are items like the one at their place. */
-function itemsOf(lines: Fragment, $place: ResolvedPos): Fragment {
+function itemsOf(lines: Fragment, $place: ResolvedPos, goesOn: boolean): Fragment {
   const around = depthAround($place);
-  const items = itemsIn(lines);
-  if ($place.depth === around + 1 || (!items && lines.content.some(isList))) return lines;
-  const item = $place.node(-1);
-  let content = items ?? Fragment.from(lines.content.map((line) => item.copy(Fragment.from(line))));
+  let content = $place.depth > around + 1 && itemsIn(lines, $place.node(-1), goesOn);
+  if (!content) return lines;
   for (let depth = $place.depth - 2; depth > around; depth -= 1)
     content = Fragment.from($place.node(depth).copy(content));
   return content;
 }
 
-/** Those of a list that comes alone and begins and ends on one level, whichever that was. */
-function itemsIn({ childCount, firstChild: list }: Fragment): Fragment | undefined {
-  if (childCount > 1 || !isList(list)) return undefined;
+/** Nothing for a list that comes alone, and whose line that meets the text there is a lower one. */
+function itemsIn(
+  { content: blocks, firstChild: list }: Fragment,
+  item: Node,
+  goesOn: boolean,
+): Fragment | undefined {
+  if (blocks.length > 1 || !isList(list))
+    return Fragment.from(
+      blocks.flatMap((block) =>
+        isList(block) ? block.children : [item.copy(Fragment.from(block))],
+      ),
+    );
   const { content } = list!;
   const [first, last] = [content.firstChild!, content.lastChild!];
-  if (first === last && isList(first.firstChild)) return itemsIn(first.content);
-  return isList(first.firstChild) || isList(last.lastChild) ? undefined : content;
+  if (first === last && isList(first.firstChild)) return itemsIn(first.content, item, goesOn);
+  return isList(goesOn ? first.firstChild : last.lastChild) ? undefined : content;
 }
 
 const beginsList = ($place: ResolvedPos) =>
   $place.pos === Selection.near($place.doc.resolve($place.before(depthAround($place) + 1))).from;
+
+const endsList = ($place: ResolvedPos) =>
+  $place.pos === Selection.near($place.doc.resolve($place.after(depthAround($place) + 1)), -1).to;
 
 /**
  * What was selected within one cell comes without it, and without the item around its table. So does
