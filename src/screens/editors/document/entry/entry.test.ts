@@ -339,6 +339,16 @@ test.each([
   },
 );
 
+test("a picture among lines pasted into a list gets no number of its own", async () => {
+  const content = ["a", "b"].map((words) => item(paragraph(words)));
+  const opened = openEditor(documentOf({ type: "orderedList", content }));
+  opened.editor.commands.setTextSelection(4); // behind "a"
+  const html = `<p>x</p><img src="${smallPng}"><p>y</p>`;
+  const after = await checkEdit(opened, () => paste(opened.editor, html));
+  const items = shown(after).replaceAll("<paragraph>", "").split("<listItem>").slice(1);
+  expect(items).toEqual([expect.stringMatching(/^ax<image/), "y", "b"]);
+});
+
 test("a bullet put before the first item of a numbered list gets its number", async () => {
   const list = (type: "orderedList" | "bulletList", ...items: string[]): BlockNode => ({
     type,

@@ -79,18 +79,24 @@ function itemsOf(lines: Fragment, $place: ResolvedPos, goesOn: boolean): Fragmen
   return content;
 }
 
-/** Nothing for a list that comes alone, and whose line that meets the text there is a lower one. */
+/**
+ * Pictures and tables belong to the item above them. Gives nothing for a list that comes alone, and
+ * whose line that meets the text there is a lower one.
+ */
 function itemsIn(
   { content: blocks, firstChild: list }: Fragment,
   item: Node,
   goesOn: boolean,
 ): Fragment | undefined {
-  if (blocks.length > 1 || !isList(list))
-    return Fragment.from(
-      blocks.flatMap((block) =>
-        isList(block) ? block.children : [item.copy(Fragment.from(block))],
-      ),
-    );
+  if (blocks.length > 1 || !isList(list)) {
+    const items: Node[] = [];
+    for (const block of blocks) {
+      const above = block.isAtom || block.type.name === "table" ? items.pop() : undefined;
+      if (isList(block)) items.push(...block.children);
+      else items.push(item.copy(above ? above.content.addToEnd(block) : Fragment.from(block)));
+    }
+    return Fragment.from(items);
+  }
   const { content } = list!;
   const [first, last] = [content.firstChild!, content.lastChild!];
   if (first === last && isList(first.firstChild)) return itemsIn(first.content, item, goesOn);
