@@ -51,13 +51,13 @@ export function inWords(error: unknown): Error {
  * Where a file action is refused, that is about its entry alone, unless the cycle has to end. What is
  * done is for the caller to note, also where the cycle has to end by then: nobody else knows of it.
  */
-export async function asFileAction<Result>(
+export async function asFileAction(
   cycle: RunningCycle,
-  act: (check: Check) => Promise<Result>,
-): Promise<Result> {
+  act: (check: Check) => Promise<unknown>,
+): Promise<void> {
   cycle.assertLocalCommit();
   try {
-    return await act(() => cycle.assertLocalCommit());
+    await act(() => cycle.assertLocalCommit());
   } catch (error) {
     cycle.assertLocalCommit();
     const { message } = inWords(error);

@@ -45,15 +45,16 @@ export function conflictCopy(
 }
 
 /** For a file that only has to leave its place: its earlier versions go along. */
-async function giveOtherName(cycle: RunningCycle, relative: string, why: string): Promise<void> {
+async function giveOtherName(cycle: RunningCycle, relative: string): Promise<void> {
   const { localFileMove } = cycle.options;
-  if (!localFileMove) throw aboutOneEntry(`${why} Rename it here, and it is synced.`);
+  if (!localFileMove)
+    throw aboutOneEntry(
+      "A file that you had changed was removed on the server. Rename it here, and it is synced.",
+    );
   const copy = conflictName(relative);
   await asFileAction(cycle, (check) => localFileMove(relative, copy, check));
   cycle.knowledge.fingerprints.delete(relative);
 }
-
-const removedMeanwhile = "A file that you had changed was removed on the server.";
 
 /**
  * Makes room for the server's newer version of a file, which is here as `there` tells. Gives the
@@ -93,7 +94,7 @@ export async function followRemoval(
   const known = fingerprints.get(relative);
   const isKnown = hash === memory.files.get(relative)!.hash && known && isStill(file, known.stamp);
   if (isKnown) await intoTrash(cycle, relative, known.stamp);
-  else if (entryAt(file)) await giveOtherName(cycle, relative, removedMeanwhile);
+  else if (entryAt(file)) await giveOtherName(cycle, relative);
   memory.forget(relative);
 }
 
