@@ -153,10 +153,10 @@ function rank(
 function mostFrequent(numbers: readonly number[]): number {
   const counts: Record<string, number> = {}; // keeps them in this order
   for (const number of numbers) counts[number] = (counts[number] ?? 0) + 1;
-  let [mode, most] = ["", 1];
+  let [mode, most] = ["", 0];
   for (const [number, count] of Object.entries(counts))
     if (count > most) [mode, most] = [number, count];
-  return most > 1 ? Number(mode) : failWith("#N/A");
+  return most > 0 ? Number(mode) : failWith("#NUM!");
 }
 
 function percentile(engine: FunctionEngine, argument: Argument, fraction: Argument): number {
