@@ -237,6 +237,7 @@ test.each([
   ],
   ["3b", "four", "3a", "three<bulletList><listItem>3b<listItem>3a<listItem>3b<listItem>four"],
   ["3b", "four", "Next", "<bulletList><listItem>3b<heading{level:1,pageBreakBefore:true}>Next"],
+  ["3a", "four+4", "3b", "three<bulletList><listItem>3a<listItem>3a<listItem>3b<listItem>four3b"],
   ["3a", "four", "two", "one<bulletList><listItem>3a<listItem>3b<listItem>two"],
   ["three", "3b", "one", "<bulletList><listItem>three<bulletList><listItem>3a<listItem>one"],
   ["x", "y", "one", "<bulletList><listItem>x<listItem>one"], // from a cell

@@ -81,7 +81,7 @@ function itemsOf(lines: Fragment, $place: ResolvedPos, goesOn: boolean): Fragmen
 
 /**
  * Pictures and tables belong to the item above them. Gives nothing for a list that comes alone, and
- * whose line that meets the text there is a lower one.
+ * begins with a lower item or has one meet the text behind.
  */
 function itemsIn(
   { content: blocks, firstChild: list }: Fragment,
@@ -100,7 +100,8 @@ function itemsIn(
   const { content } = list!;
   const [first, last] = [content.firstChild!, content.lastChild!];
   if (first === last && isList(first.firstChild)) return itemsIn(first.content, item, goesOn);
-  return isList(goesOn ? first.firstChild : last.lastChild) ? undefined : content;
+  const isLower = isList(first.firstChild) || (!goesOn && isList(last.lastChild));
+  return isLower ? undefined : content;
 }
 
 const beginsList = ($place: ResolvedPos) =>
