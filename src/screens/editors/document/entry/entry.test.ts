@@ -350,7 +350,7 @@ test("a picture among lines pasted into a list gets no number of its own", async
   expect(items).toEqual([expect.stringMatching(/^ax<image/), "y", "b"]);
 });
 
-test("a bullet put before the first item of a numbered list gets its number", async () => {
+test("what is put before or between two lists leaves them their kinds", async () => {
   const list = (type: "orderedList" | "bulletList", ...items: string[]): BlockNode => ({
     type,
     content: items.map((words) => item(paragraph(words))) as [ListItemNode],
@@ -363,6 +363,11 @@ test("a bullet put before the first item of a numbered list gets its number", as
   editor.commands.setTextSelection(3);
   const after = await checkEdit(opened, () => paste(editor, copied.dom.innerHTML, copied.text));
   expect(after.doc.content?.[0]).toEqual(list("orderedList", "c", "a", "b"));
+
+  editor.commands.undo();
+  editor.commands.setTextSelection({ from: 8, to: 17 }); // from "b" to "c"
+  const { doc } = await checkEdit(opened, () => paste(editor, "", "x\ny\n"));
+  expect(doc.content).toEqual([list("orderedList", "a", "x", "y"), list("bulletList", "c", "d")]);
 });
 
 test("a list keeps its numbers when the line above it is deleted", async () => {

@@ -52,7 +52,10 @@ export function pasteLines(tr: Transaction, slice: Slice): Transaction | undefin
   const isDivided = goesOn && $from.sameParent($to);
   const isPasted = replaceLines(tr, (before, after) => {
     const { content } = joinLines(before, blocks, "before", goesOn);
-    return joinLines(content, beginAnew(after, isDivided), "after");
+    // Of two lists that the selection reached into, each stays what it was.
+    const [last, next] = [before.lastChild, after.firstChild];
+    const areTwoKinds = isList(last) && isList(next) && last?.type !== next?.type;
+    return joinLines(content, beginAnew(after, isDivided), areTwoKinds ? undefined : "after");
   });
   return isPasted ? tr : undefined;
 }
