@@ -62,7 +62,8 @@ export async function playSharedWork(
       await move(place, `${pick(foldersOf(computer))}/${newName()}`);
     };
     await goOnWithOwn();
-    // What goes elsewhere twice comes back to who has trashed it meanwhile.
+    // What goes elsewhere twice comes back to who has trashed it meanwhile. So does what
+    // is taken out of a folder that then moves, too: the server may hear of the folder first.
     const moved: string[] = [];
     for (let left = pick([1, 2, 3]); left > 0; left -= 1) {
       const [source, other] = [pick(foldersOf(computer)), pick(foldersOf(computer))];
@@ -72,7 +73,7 @@ export async function playSharedWork(
       );
       if (isMoved || computer.has(destination) || isAtOrBelow(destination, source)) continue;
       await move(source, destination);
-      moved.push(destination);
+      moved.push(source, destination);
     }
     return places;
   }
