@@ -26,6 +26,8 @@ export function randomWorkbook(seed: number, { sheets, ...rest }: SmallPackage =
     );
   for (let row = 1; row <= formulasEach; row++)
     cells.set(`E${row}`, `<c r="E${row}"><f>${escapeText(randomFormula(next))}</f></c>`);
+  // A file in which all results are 0 counts as one that no program has calculated.
+  cells.set(`E${formulasEach + 1}`, `<c r="E${formulasEach + 1}"><f>1+1</f></c>`);
   const rows = Array.from({ length: 8 }, (_, at) => {
     const inRow = [..."ABCDEFG"].map((column) => cells.get(`${column}${at + 1}`) ?? "");
     return `<row r="${at + 1}">${inRow.join("")}</row>`;
