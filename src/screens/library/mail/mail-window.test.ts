@@ -101,7 +101,7 @@ test("a letter that is open while its pairing ends is saved with it, and there a
   await page.keyboard.press("End");
   await page.keyboard.type(" Let's skate.");
   await press(page, "Save and close");
-  await page.getByText("Draft saved on this computer.").waitFor();
+  await page.getByText("Draft saved on this computer.").first().waitFor();
   expect(filesWith("skate", path.join(profile, "Tamwick"))).toEqual([]);
 
   choose("It’s mine"); // answers whether it was his
