@@ -11,7 +11,7 @@ type Lines = { content: Fragment; place: number };
 /**
  * The last line of one text and the first of the other become one line, which looks like the text
  * that it begins with. `own` is the text in which the other is pasted: its lists stay as they are,
- * and the ones before take in items of the other kind, too.
+ * and take in items of the other kind, too.
  */
 export function joinLines(
   before: Fragment,
