@@ -64,3 +64,17 @@ test("a folder that is too large to move as one leaves nothing behind, also wher
       "New/b.txt": "Old/b.txt",
     });
 });
+
+test("where two folders become one and that breaks off, what is trashed stays in the Trash after a restart", async () => {
+  const { server, one, two } = await twoComputers(["A/a.txt", "b.txt"]);
+  await two.move("A", "B");
+  two.write("c.txt", "c");
+  await two.sync();
+  one.makeFolder("B");
+  server.inject({ kind: "status", status: 500, on: "GET /api/native/files/:id" });
+  await expect(one.sync()).rejects.toThrow();
+  await one.trash("b.txt");
+  await one.restart();
+  await one.sync();
+  expect(Object.keys(one.contents())).not.toContain("b.txt");
+});

@@ -62,9 +62,12 @@ export async function runCycle(cycle: RunningCycle): Promise<CycleResult> {
     try {
       issues = await bringSidesTogether(cycle, sides, scan);
     } catch (error) {
-      // The next cycle goes on with their files, and removes what is left of them.
+      // The next cycle goes on with their files, and removes what is left of them. But no folder of the
+      // server belongs to two here: a state that says so makes no sense after a restart.
+      const ids = new Set([...memory.folders.values()].map(({ id }) => id));
       for (const [folder, receipt] of cycle.dissolved)
-        if (!memory.folders.has(folder)) memory.folders.set(folder, receipt);
+        if (!memory.folders.has(folder) && !ids.has(receipt.id))
+          memory.folders.set(folder, receipt);
       throw error;
     } finally {
       memory.save();
