@@ -40,11 +40,16 @@ test.each([
   expect(outcome(call, show)).toEqual(expected);
 });
 
-test("what was left out has no value, and only a reference hands it on", () => {
-  const last = "Sub Last(Optional c)\nDebug.Print IsMissing(c)\nEnd Sub";
-  const first = (statement: string) => `Sub First(Optional c)\n${statement}\nEnd Sub\n${last}`;
-  expect(outcome("First", first("Last c"))).toEqual(["True"]);
-  expect(outcome("First", first("Last (c)"))).toBe("Optional argument was not supplied.");
+test.each([
+  ["Optional c", "Last c", ["True"]],
+  ["Optional ByVal c", "Last c", ["True"]],
+  ["Optional c", "Last (c)", "Optional argument was not supplied."],
+  ["ByVal c", "Last c", "Optional argument was not supplied."],
+])("what was left out has no value, but %s gets it by %s", (parameter, statement, expected) => {
+  const last = `Sub Last(${parameter})\nDebug.Print IsMissing(c)\nEnd Sub`;
+  expect(outcome("First", `Sub First(Optional c)\n${statement}\nEnd Sub\n${last}`)).toEqual(
+    expected,
+  );
 });
 
 test("the rest of the arguments become an array", () => {

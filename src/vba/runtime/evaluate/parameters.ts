@@ -9,6 +9,7 @@ import type { SessionState, VbaFrame } from "../session-state";
 import { VbaError, vbaCompileError } from "../values/failures";
 import { isVbaArray, type VbaValue } from "../values/vba-value";
 import { argumentBinding } from "./argument-binding";
+import { isMissing } from "./find-cell";
 import { isObjectKind, isVariantKind, kindValue } from "./kinds";
 import type { OrderedArguments } from "./ordered-arguments";
 import { scalar, variantArgument } from "./scalar";
@@ -27,7 +28,10 @@ export function bindParameters(
 ): void {
   params.forEach((parameter, at) => {
     if (parameter.paramArray) return bindRest(session, parameter, args.slice(at), caller, frame);
-    const node = args[at];
+    // What the caller didn't get itself stays left out.
+    const isLeftOut =
+      parameter.optional && parameter.byValue && isMissing(session, args[at], caller);
+    const node = isLeftOut ? undefined : args[at];
     if (!node && !parameter.optional)
       throw new VbaError(449, `Missing VBA argument ${parameter.name}`);
     const cell = node && !parameter.byValue ? argumentBinding(session, node, caller) : undefined;
