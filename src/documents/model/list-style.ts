@@ -17,7 +17,8 @@ export function documentListCss(selector: string): string {
   return [
     `${bullets},${numbers}{padding-left:36pt;margin-top:0;margin-bottom:0;--list:calc(var(--around,0pt) + 36pt)}`,
     `${bullets}{list-style:disc}`,
-    `${selector} li{position:relative;--around:var(--list)}`,
+    // Items count anyway, but only where it is said do the numbers follow when one of them goes.
+    `${selector} li{position:relative;counter-increment:list-item;--around:var(--list)}`,
     `${selector} :is(td,th){--around:0pt}`,
     `${selector} li::marker{font-size:0}`,
     // A mark stands on the line of its text. An item without any has one of its own.

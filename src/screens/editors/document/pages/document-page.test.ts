@@ -565,3 +565,18 @@ test("a selection drawn beyond the window goes on while the mouse rests there", 
   await expect.poll(() => area.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(height);
   await page.mouse.up();
 });
+
+test("the numbers of a list follow when an item goes", async () => {
+  const content = ["a", "b", "c"].map((words) => item(paragraph(words)));
+  await open(documentOf({ type: "orderedList", content }));
+  await surface().getByText("b").click();
+  for (const key of ["Home", "Shift+ArrowDown", "Delete"]) await page.keyboard.press(key);
+  await expect.poll(() => surface().innerText()).not.toContain("b");
+  const drawn = await surface().screenshot();
+  await surface().evaluate((text) => {
+    text.style.display = "none";
+    void text.getBoundingClientRect();
+    text.style.display = "";
+  });
+  expect((await surface().screenshot()).equals(drawn)).toBe(true);
+});
