@@ -1,0 +1,26 @@
+// @vitest-environment jsdom
+import { expect, test } from "vitest";
+import type { BlockNode } from "../../../../documents/model/rich-document";
+import { documentOf, item, paragraph } from "../../../../documents/testing/documents";
+import { checkEdit } from "../testing/check-edit";
+import "../testing/no-layout";
+import { openEditor } from "../testing/open-editor";
+
+const list = (first: string, ...others: string[]): BlockNode => ({
+  type: "orderedList",
+  content: [item(paragraph(first)), ...others.map((words) => item(paragraph(words)))],
+});
+
+test("Backspace twice before an item joins it to the line above, and leaves one list", async () => {
+  const opened = openEditor(documentOf(list("a", "b", "c")));
+  const { view, commands } = opened.editor;
+  commands.setTextSelection(8); // before "b"
+  const { doc } = await checkEdit(opened, () => {
+    for (let i = 0; i < 2; i += 1)
+      view.dom.dispatchEvent(
+        new KeyboardEvent("keydown", { key: "Backspace", bubbles: true, cancelable: true }),
+      );
+  });
+  expect(doc.content).toEqual([list("ab", "c")]);
+  expect(opened.editor.state.selection.$from.parentOffset).toBe(1);
+});
