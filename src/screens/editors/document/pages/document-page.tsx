@@ -110,5 +110,8 @@ function useSteadyView(scrollArea: RefObject<HTMLElement | null>) {
     scrollArea.current!.scrollTop = top;
   }, [scrollArea, zoom]);
 
-  return ({ currentTarget }: UIEvent) => void (drawn.current.top = currentTarget.scrollTop);
+  return ({ currentTarget: area }: UIEvent) => {
+    const isShown = area.clientHeight > 0; // the last scroll may be told when another file is in front
+    if (isShown) drawn.current.top = area.scrollTop;
+  };
 }
