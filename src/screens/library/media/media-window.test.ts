@@ -97,7 +97,9 @@ test("the queue doesn't say that a film plays which its window can't play", asyn
   await press("Open in separate window");
   const window = await opened;
   await window.getByText("This video cannot be played.").waitFor();
+  await page.getByText("Video is open in a separate window").waitFor();
   await page.getByRole("button", { name: /damaged\.mp4.*Selected/ }).waitFor();
+  expect(await page.getByRole("alert").allInnerTexts()).toEqual([]); // what failed here is gone
 });
 
 test("a film of the server moves between the windows, and goes on after a restart", async () => {

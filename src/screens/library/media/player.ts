@@ -318,7 +318,7 @@ export class Player {
 
   #takeWindow({ open, id = null, time, rows }: VideoWindowState) {
     const { isInWindow, selected } = this.#state;
-    if (open) return this.#set({ isInWindow: true, isPlaying: false, selected: id });
+    if (open) return this.#set({ isInWindow: true, isPlaying: false, selected: id, error: "" });
     if (!isInWindow) return;
     const isQueued = rows.some((row) => row.id === id);
     this.#resumeAt = id !== null && isQueued ? { id, time } : undefined;
