@@ -50,6 +50,7 @@ export class SheetCells {
     const type = cell?.formula ? undefined : cell?.type;
     const { date1904 = false } = this.#model;
     const text = formatCellValue(value, cell?.format, { date1904, ...(type && { type }) });
+    const number = numberIn(value, type);
     return {
       text,
       format: effectiveCellFormat(
@@ -59,9 +60,9 @@ export class SheetCells {
         this.#evaluateRule,
         this.#model.defaultFormat,
       ),
-      number: numberIn(value, type),
+      number,
       hasFreeDecimals: isGeneral(cell?.format) && /[.,]/.test(text),
-      standsRight: type === "number" || Boolean(cell?.formula),
+      standsRight: number !== undefined || Boolean(cell?.formula),
     };
   }
 

@@ -111,6 +111,11 @@ test.each<[string, Sheet, string]>([
     `data-print-number style="text-align:right;font-family:&quot;Arial&quot;,&quot;Tamwick Liberation Sans&quot;,sans-serif;font-size:11pt;white-space:nowrap;overflow:hidden">50.00%</td>`,
   ],
   [
+    "the numbers of a filled series stand right, too",
+    { cells: { A1: { value: 1002 } } },
+    `data-print-number style="text-align:right;`,
+  ],
+  [
     "texts stand left",
     { cells: { A1: { value: "<1>", type: "text", format: { wrap: true } } } },
     `text-align:left;font-family:&quot;Arial&quot;,&quot;Tamwick Liberation Sans&quot;,sans-serif;font-size:11pt;white-space:pre-wrap;overflow:hidden">&lt;1&gt;</td>`,
