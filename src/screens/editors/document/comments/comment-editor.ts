@@ -17,7 +17,7 @@ import { cleanPasted } from "../entry/clean-pasted";
 import { toRecord } from "../model/records";
 import { Strike, Subscript, Superscript } from "../schema/marks";
 import { textStyle } from "../schema/text-style";
-import { listsBeginAsTyped } from "../schema/text-blocks";
+import { listsBeginAsTyped, numberedAsTyped } from "../schema/text-blocks";
 import { tablesAsLines } from "./tables-as-lines";
 
 type CommentEditorOptions = {
@@ -103,6 +103,9 @@ function isInLink(target: EventTarget | null): boolean {
 // ── What a comment may hold ──────────────────────────────────────────────────
 
 const OrderedList = ToolkitOrderedList.extend({
+  addInputRules() {
+    return numberedAsTyped(this.parent?.());
+  },
   addProseMirrorPlugins: () => [], // it would make a list of a pasted "3. May"
   addAttributes: () => ({
     start: {

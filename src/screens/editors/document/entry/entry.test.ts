@@ -168,7 +168,8 @@ test("refuses what can't be saved as a whole, and says why", async () => {
 });
 
 test.each([
-  ["7. a", "<orderedList{start:7}><listItem><paragraph>a"],
+  ["1. a", "<orderedList><listItem><paragraph>a"],
+  ["3. May", "<paragraph>3. May"],
   ["- a", "<bulletList><listItem><paragraph>a"],
   ["0. a", "<paragraph>0. a"],
   ["> 100 pieces", "<paragraph>> 100 pieces"],
@@ -179,6 +180,15 @@ test.each([
 ])("typed %s gives %s", async (typed, expected) => {
   const opened = openEditor(blank);
   expect(shown(await checkEdit(opened, () => type(opened.editor, typed)))).toBe(expected);
+});
+
+test("the next number goes on with a list that stands above other text", async () => {
+  const list: BlockNode = { type: "orderedList", content: [item(paragraph("a"))] };
+  const opened = openEditor(documentOf(list, paragraph("about a"), paragraph()));
+  const { editor } = opened;
+  editor.view.dispatch(editor.state.tr.setSelection(Selection.atEnd(editor.state.doc)));
+  const after = await checkEdit(opened, () => type(editor, "2. b"));
+  expect(shown(after)).toContain("about a<orderedList{start:2}><listItem><paragraph>b");
 });
 
 test.each([

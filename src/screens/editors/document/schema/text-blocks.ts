@@ -2,12 +2,13 @@
 // list item may begin with a table, and program text may be bold, commented and
 // broken into lines.
 
-import { wrappingInputRule } from "@tiptap/core";
+import type { InputRule } from "@tiptap/core";
 import { CodeBlock as ToolkitCodeBlock } from "@tiptap/extension-code-block";
 import {
   ListItem as ToolkitListItem,
   OrderedList as ToolkitOrderedList,
 } from "@tiptap/extension-list";
+import type { Node } from "@tiptap/pm/model";
 
 const largestListStart = 100_000;
 
@@ -27,19 +28,38 @@ export const OrderedList = ToolkitOrderedList.extend({
         listStart(Number.parseInt(list.getAttribute("start") ?? "1")),
     },
   }),
-  /** Other numbers, such as "0. ", stay text. */
   addInputRules() {
-    const rule = wrappingInputRule({
-      find: /^(100000|[1-9]\d{0,4})\.\s$/,
-      type: this.type,
-      getAttributes: ([, number]) => ({ start: Number(number) }),
-      joinPredicate: ([, number], list) => list.attrs.start + list.childCount === Number(number),
-    });
-    return [rule];
+    return numberedAsTyped(this.parent?.());
   },
   // Plain text is pasted as it is, also where it begins with a number.
   addProseMirrorPlugins: () => [],
 });
+
+/**
+ * The toolkit's rules, which make a list at any number, for those alone that begin one or go on
+ * with one above. So "3. May" stays text.
+ */
+export function numberedAsTyped(rules: InputRule[] = []): InputRule[] {
+  for (const rule of rules) {
+    const { handler: makeList } = rule;
+    rule.handler = (typed) => {
+      const number = Number(typed.match[1]);
+      const isInOrder = number === 1 || isNext(number, typed.state.doc, typed.range.from);
+      return isInOrder ? makeList(typed) : null;
+    };
+  }
+  return rules;
+}
+
+/** Whether a list that begins before `end` would go on with this number. */
+function isNext(number: number, document: Node, end: number): boolean {
+  let found = false;
+  document.nodesBetween(0, end, ({ type, attrs, childCount, isTextblock }) => {
+    found ||= type.name === "orderedList" && attrs.start + childCount === number;
+    return !isTextblock;
+  });
+  return found;
+}
 
 /** The nearest number that a list may begin with. */
 function listStart(start: number): number {
