@@ -42,7 +42,8 @@ const original = writeOfficeArchive(
     styles:
       `<w:style w:type="paragraph" w:styleId="Title1">${w("name", "heading 1")}<w:rPr>${w("color", "0000FF")}</w:rPr></w:style>` +
       `<w:style w:type="paragraph" w:styleId="Body">${w("name", "Body Text")}<w:pPr>${w("jc", "both")}<w:spacing w:after="200"/></w:pPr><w:rPr>${w("sz", 22)}</w:rPr></w:style>` +
-      `<w:style w:type="paragraph" w:styleId="Item">${w("name", "List")}</w:style>`,
+      `<w:style w:type="paragraph" w:styleId="Item">${w("name", "List")}</w:style>` +
+      `<w:style w:type="paragraph" w:styleId="Title3">${w("name", "heading 3")}<w:rPr><w:color w:val="1F3763" w:themeColor="accent1" w:themeShade="7F"/></w:rPr></w:style>`,
     section: `<w:pgMar w:top="1440" w:header="300" w:footer="400"/><w:pgNumType w:fmt="decimal"/><w:docGrid w:type="lines" w:linePitch="312"/>`,
     settings: w("defaultTabStop", 1304),
     numbering:
@@ -144,6 +145,7 @@ test.each<[string, BlockNode[], number[]]>([
     [],
   ],
   ["a new heading", [...beforeEnd, heading(1, "New"), end], []],
+  ["a new heading in a shade of the theme", [...beforeEnd, heading(3, "New"), end], []],
   [
     "a new table and picture",
     [

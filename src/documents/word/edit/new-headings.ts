@@ -3,9 +3,14 @@
 
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { documentPart } from "../../../core/office/office-kinds";
+import { NS, parseOfficeXml } from "../../../core/office/office-xml";
+import { packXml } from "../../../core/office/xml/write-xml";
+import { child, descendants, removeAttribute } from "../../../core/office/xml/xml-tree";
 import { documentLayout } from "../../model/layout";
 import { referenceItems } from "../../model/references";
 import type { BlockNode, RichDocument } from "../../model/rich-document";
+import { isHexColor } from "../import/formatting/run-properties";
+import { childValue, wordValue } from "../import/word-values";
 import { stylesPart } from "../styles-root";
 import { freshParts } from "../write-document";
 import { wordPart } from "../write/markup";
@@ -30,4 +35,19 @@ export function addHeadingStyles(files: OfficeFiles, saved: RichDocument, edited
   );
   if (!files.has(stylesPart)) addWordPart(files, "styles", wordPart("styles", ""));
   keepStyles([ours.get(documentPart)!], files, ours);
+  nameColors(files, added);
+}
+
+/** Word has them in a shade of the theme's colours, which no import takes, and says which one that is. */
+function nameColors(files: OfficeFiles, levels: readonly number[]): void {
+  const styles = parseOfficeXml(files.get(stylesPart));
+  const names = new Set(levels.map((level) => `heading ${level}`));
+  for (const style of descendants(styles.root, NS.word, "style")) {
+    const color = child(child(style, NS.word, "rPr"), NS.word, "color");
+    if (!color || !isHexColor(wordValue(color))) continue;
+    if (!names.has(childValue(style, "name").toLowerCase())) continue;
+    for (const name of ["themeColor", "themeShade", "themeTint"])
+      removeAttribute(color, NS.word, name);
+  }
+  files.set(stylesPart, packXml(styles));
 }

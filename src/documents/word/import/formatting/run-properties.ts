@@ -117,7 +117,7 @@ function fontSize(part: XmlElement | undefined, issues: ImportIssues): RunProper
 
 // ── Colours ──────────────────────────────────────────────────────────────────
 
-const isHexColor = (text: string) => /^[0-9a-f]{6}$/i.test(text);
+export const isHexColor = (text: string) => /^[0-9a-f]{6}$/i.test(text);
 
 /** Word's names for theme colours that the theme itself calls otherwise. */
 const schemeNames = new Map([
