@@ -10,6 +10,7 @@ import { sameDocument } from "../model/canonical";
 import type { RichDocument } from "../model/rich-document";
 import { addDocumentState, documentStates, packDocument } from "./document-state";
 import { editImported, showsEdit } from "./edit/edit-document";
+import { itemsApart } from "./edit/items-apart";
 import { leafBlocks } from "./edit/leaf-blocks";
 import { removeLeftBehind } from "./edit/left-behind";
 import { relateState } from "./edit/add-parts";
@@ -34,7 +35,8 @@ export async function saveOverImport(
   const states = documentStates(original);
   const isOurs = states.length > 0;
   const mayStay =
-    states.every((part) => part === documentStatePart) && leafBlocks(model.doc.content!);
+    states.every((part) => part === documentStatePart) &&
+    leafBlocks(itemsApart(model).doc.content!);
   const before = knownImport(archive, original) ?? importWordDocument(original).model;
 
   const patched = !isOurs && (await provenPatch(original, before, model));
@@ -80,14 +82,14 @@ async function provenEdit(
   edited: RichDocument,
   saved: RichDocument,
 ): Promise<ProvenEdit | undefined> {
-  const versions = { saved, imported, edited };
+  const versions = { saved: itemsApart(saved), imported, edited: itemsApart(edited) };
   const files = await editImported(original, versions);
   if (!files) return undefined;
   removeLeftBehind(files, original);
   await othersTurn();
   const { model, issues } = importWordDocument(files);
   await othersTurn();
-  if (!issues.every((issue) => ofNewTables.has(issue)) || !showsEdit(model, edited))
+  if (!issues.every((issue) => ofNewTables.has(issue)) || !showsEdit(model, versions.edited))
     return undefined;
   await othersTurn();
   if (files.has(documentStatePart) || issues.length > 0 || !sameDocument(model, edited)) {

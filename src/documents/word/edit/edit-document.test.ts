@@ -117,6 +117,22 @@ test.each<[string, BlockNode[], number[]]>([
     [],
   ],
   [
+    "a paragraph without a number in an item",
+    [
+      title,
+      body,
+      {
+        ...bullets,
+        content: [item(...items(bullets)[0].content!, paragraph("more")), items(bullets)[1]],
+      } as BlockNode,
+      empty,
+      numbers,
+      cells,
+      end,
+    ],
+    [],
+  ],
+  [
     "a list within the list",
     [
       title,
