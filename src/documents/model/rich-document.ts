@@ -52,7 +52,7 @@ export type OrderedListNode = Node<"orderedList", { start?: number }> & {
 export type ListItemNode = Node<"listItem"> & { content?: BlockNode[] };
 type BlockquoteNode = Node<"blockquote"> & { content?: BlockNode[] };
 
-type HorizontalRuleNode = Leaf<"horizontalRule">;
+export type HorizontalRuleNode = Leaf<"horizontalRule">;
 export type PageBreakNode = Leaf<"pageBreak">;
 type BibliographyNode = Leaf<"bibliography">;
 type TableOfContentsNode = Leaf<"tableOfContents", { levels: number }> & {

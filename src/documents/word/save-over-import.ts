@@ -70,10 +70,15 @@ async function provenPatch(
 }
 
 /**
- * Word gives each file a style for all tables that only says their margins. The import refuses
- * it; where a new table is under it, the exact model goes along.
+ * Word gives each file a style for all tables that only says their margins, and a line is the
+ * border of a paragraph. The import refuses both; where they come with an edit, the exact model
+ * goes along.
  */
-const ofNewTables = new Set(["styled tables", "table style cell margins"]);
+const ofNewBlocks = new Set([
+  "styled tables",
+  "table style cell margins",
+  "paragraph formatting: pBdr",
+]);
 
 /** Where the file can't say exactly what the document says, it also gets the exact model. */
 async function provenEdit(
@@ -89,7 +94,7 @@ async function provenEdit(
   await othersTurn();
   const { model, issues } = importWordDocument(files);
   await othersTurn();
-  if (!issues.every((issue) => ofNewTables.has(issue)) || !showsEdit(model, versions.edited))
+  if (!issues.every((issue) => ofNewBlocks.has(issue)) || !showsEdit(model, versions.edited))
     return undefined;
   await othersTurn();
   if (files.has(documentStatePart) || issues.length > 0 || !sameDocument(model, edited)) {

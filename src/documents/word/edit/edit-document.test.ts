@@ -161,6 +161,7 @@ test.each<[string, BlockNode[], number[]]>([
     [],
   ],
   ["a new heading", [...beforeEnd, heading(1, "New"), end], []],
+  ["a new line", [...beforeEnd, { type: "horizontalRule" }, end], []],
   ["a new heading in a shade of the theme", [...beforeEnd, heading(3, "New"), end], []],
   [
     "a new table and picture",

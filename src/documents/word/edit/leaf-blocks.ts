@@ -5,6 +5,7 @@ import type {
   BlockNode,
   BulletListNode,
   HeadingNode,
+  HorizontalRuleNode,
   ImageNode,
   OrderedListNode,
   PageBreakNode,
@@ -17,7 +18,7 @@ export type TextBlock = ParagraphNode | HeadingNode;
 
 /** A block with the lists that it is an item of, the outermost first. */
 export type Leaf = {
-  block: TextBlock | TableNode | ImageNode | PageBreakNode;
+  block: TextBlock | TableNode | ImageNode | PageBreakNode | HorizontalRuleNode;
   lists: readonly ListNode[];
 };
 
@@ -38,6 +39,7 @@ export function leafBlocks(
       case "table":
       case "image":
       case "pageBreak":
+      case "horizontalRule":
         leaves.push({ block, lists });
         break;
       case "bulletList":

@@ -16,6 +16,8 @@ export function looksAlike(
   plainText: TextLook,
   isItem = false,
 ): boolean {
+  // A line is the border of an empty paragraph.
+  if (model.type === "horizontalRule") return file.type === "paragraph" && !file.content;
   if (model.type !== file.type) return false;
   if (model.type === "paragraph" || model.type === "heading")
     return sameNode(model, file) || isSameText(model, file as TextBlock, plainText, isItem);
