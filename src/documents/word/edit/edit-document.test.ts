@@ -185,6 +185,19 @@ test.each<[string, BlockNode[], number[]]>([
     [],
   ],
   [
+    "a new column",
+    [
+      title,
+      body,
+      bullets,
+      empty,
+      numbers,
+      { ...cells, content: [row(...(cells as TableNode).content![0].content!, cell("new"))] },
+      end,
+    ] as BlockNode[],
+    [6],
+  ],
+  [
     "a paragraph in a cell",
     [title, body, bullets, empty, numbers, inTable(inCell, paragraph("new")), end],
     [6],

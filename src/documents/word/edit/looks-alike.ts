@@ -5,6 +5,7 @@ import { sameValue } from "../../../core/model/same-value";
 import { canonicalNode, sameNode } from "../../model/canonical";
 import type { Mark, RichDocumentNode } from "../../model/rich-document";
 import { isTrackedChange } from "../../review/tracked-changes";
+import { documentTableColumnWidths } from "../../tables/column-widths";
 import type { TextBlock } from "./leaf-blocks";
 import { isSameFormat, paragraphFormat } from "./paragraph-format";
 import { lookOfMarks, namesItsType, type TextLook } from "./text-look";
@@ -23,9 +24,11 @@ export function looksAlike(
     return sameNode(model, file) || isSameText(model, file as TextBlock, plainText, isItem);
   const [one, other] = [model, file].map((node) => canonicalNode<RichDocumentNode>(node));
   const [content = [], otherContent = []] = [one.content, other.content];
+  // The model keeps the widths from before a column came or went.
+  const wordTableGrid = model.type === "table" ? documentTableColumnWidths(model) : undefined;
   return (
     one.type !== "text" &&
-    saysAll(one.attrs, other.attrs) &&
+    saysAll({ ...one.attrs, ...(wordTableGrid && { wordTableGrid }) }, other.attrs) &&
     content.length === otherContent.length &&
     content.every((node, at) =>
       looksAlike(node, otherContent[at], plainText, model.type === "listItem"),
