@@ -181,7 +181,11 @@ test.each<[string, BlockNode[], number[]]>([
   ],
   [
     "a note",
-    [...beforeEnd, end, paragraph("noted", { type: "footnote", attrs: { text: "New\nnote" } })],
+    [
+      ...beforeEnd,
+      end,
+      paragraph("noted", { type: "footnote", attrs: { text: "New\nnote" }, marks: [bold] }),
+    ],
     [],
   ],
   [

@@ -84,7 +84,7 @@ function lettersOf(block: TextBlock, plainText: TextLook, isStyled: boolean): Le
       : undefined;
     const around = JSON.stringify(marks.filter(standsAround).map(withoutNumber));
     if (node.type !== "text") {
-      const letter = JSON.stringify({ ...node, marks: marks.map(withoutNumber) });
+      const letter = JSON.stringify({ ...node, marks: undefined }); // notes have a look of their own
       return { letter, around, look: undefined };
     }
     return [...node.text].map((letter) => ({ letter, around, look }));
