@@ -10,16 +10,24 @@ const item = (text: string) => ({ type: "listItem" as const, content: [paragraph
 const list = { type: "bulletList", content: [item("one"), item("two")] } as BlockNode;
 
 test.each([
-  ["writes a tab in a paragraph", paragraph("one"), 'paragraph("one\\t")'],
+  ["writes a tab in a paragraph", paragraph("one"), "end", 'paragraph("one\\t")'],
   [
     "indents an item of a list",
     list,
+    "end",
     'bulletList(listItem(paragraph("one"), bulletList(listItem(paragraph("two")))))',
   ],
-])("the Tab key %s", async (_, block, after) => {
+  [
+    "takes nothing away when a whole list is selected",
+    list,
+    "all",
+    'bulletList(listItem(paragraph("one")), listItem(paragraph("two")))',
+  ],
+])("the Tab key %s", async (_, block, selected, after) => {
   const opened = openEditor(documentOf(block));
   const { editor } = opened;
-  editor.commands.setTextSelection(editor.state.doc.content.size - 1);
+  const to = editor.state.doc.content.size - 1;
+  editor.commands.setTextSelection({ from: selected === "all" ? 1 : to, to });
   await checkEdit(opened, () => {
     const press = new KeyboardEvent("keydown", { key: "Tab", bubbles: true, cancelable: true });
     editor.view.dom.dispatchEvent(press);

@@ -1,6 +1,6 @@
 // The Tab key writes a tab. By itself the browser would leave the text, and what is typed
 // next would be lost. Lists and tables have a use of their own for the key and come first.
-// Shift+Tab and F6 lead out of the text.
+// Several selected paragraphs stay as they are. Shift+Tab and F6 lead out of the text.
 
 import { Extension } from "@tiptap/core";
 import { typeText } from "../edits/type-text";
@@ -12,7 +12,8 @@ export const TabKey = Extension.create({
     const { view } = this.editor;
     return {
       Tab() {
-        typeText(view, "\t");
+        const { $from, $to } = view.state.selection;
+        if ($from.sameParent($to)) typeText(view, "\t");
         return true;
       },
     };
