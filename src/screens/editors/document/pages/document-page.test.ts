@@ -413,11 +413,14 @@ test("while page numbers show, text after a page break begins on the next page",
   }
 });
 
-test("the text in view stays there when the page break above it grows for a longer paper", async () => {
+test.each([
+  0, // the view begins with the page break
+  60,
+])("line %i stays in view when the page break above it grows for a longer paper", async (n) => {
   const lines = Array.from({ length: 99 }, (_, i) => paragraph(`line ${i}`));
   const model = documentOf(paragraph("title"), { type: "pageBreak" }, ...lines);
   await open({ ...model, layout: { pageNumbers: true } });
-  const line = surface().getByText("line 60", { exact: true });
+  const line = surface().getByText(`line ${n}`, { exact: true });
   await line.click();
   const top = () => line.evaluate((element) => element.getBoundingClientRect().top);
   const before = await top();
