@@ -45,6 +45,7 @@ class ReferenceBlockView implements NodeView {
   readonly #block: ReferenceBlock;
   readonly #editor: Editor;
   readonly #node: Node;
+  readonly #heading = document.createElement("h2");
   #lines: Line[] | undefined;
 
   constructor(block: ReferenceBlock, node: Node, view: EditorView, editor: Editor) {
@@ -53,6 +54,7 @@ class ReferenceBlockView implements NodeView {
     this.#editor = editor;
     this.dom.className = "document-reference-block";
     this.dom.contentEditable = "false";
+    this.#heading.textContent = block.heading;
     this.#show(view.state.doc);
     editor.on("transaction", this.#follow);
   }
@@ -64,20 +66,23 @@ class ReferenceBlockView implements NodeView {
   readonly #follow = afterFrame(() => this.#show(this.#editor.state.doc));
 
   #show(doc: Node) {
-    const { className, heading, hint, lines } = this.#block;
+    const { className, hint, lines } = this.#block;
     const shown = lines(documentSummary(doc), this.#node);
     if (sameValue(shown, this.#lines)) return;
     this.#lines = shown;
     if (className) this.dom.classList.toggle(className, shown.length > 0); // paper has no hint
-    const title = document.createElement("h2");
-    title.textContent = heading;
-    const paragraphs = shown.length > 0 ? shown : [{ text: hint, level: 1 }];
-    this.dom.replaceChildren(title, ...paragraphs.map(paragraph));
+    const before = this.dom.querySelectorAll("p"); // the ends of pages stay with them
+    const paragraphs = (shown.length > 0 ? shown : [{ text: hint, level: 1 }]).map((line, i) =>
+      paragraph(line, before[i]),
+    );
+    this.dom.replaceChildren(this.#heading, ...paragraphs);
   }
 }
 
-function paragraph({ text, level }: Line): HTMLElement {
-  const element = document.createElement("p");
+function paragraph(
+  { text, level }: Line,
+  element: HTMLElement = document.createElement("p"),
+): HTMLElement {
   element.textContent = text;
   element.style.marginLeft = `${(level - 1) * contentsIndent}pt`;
   return element;
