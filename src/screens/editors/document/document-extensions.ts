@@ -53,6 +53,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
   return [
     DocumentNode,
     StarterKit.configure({
+      bulletList: { keepMarks: true },
       document: false,
       paragraph: false,
       heading: false,
@@ -67,7 +68,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     Paragraph,
     Heading,
     ListItem,
-    OrderedList,
+    OrderedList.configure({ keepMarks: true }),
     CodeBlock,
     Code,
     Strike,

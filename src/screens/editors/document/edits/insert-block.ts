@@ -8,10 +8,15 @@ import type { Attrs, Node } from "@tiptap/pm/model";
 import { Selection, type Transaction } from "@tiptap/pm/state";
 import type { TableAttributes } from "../../../../documents/model/rich-document";
 
-/** Writing goes on behind it. */
+/** Writing goes on behind it, on a new line in the same font. */
 export function insertBlock(editor: Editor, type: string, attrs?: Attrs): void {
   const block = editor.schema.nodes[type]!.create(attrs);
-  insert(editor, block, (tr, pos) => selectionBehind(tr, pos + block.nodeSize));
+  const { storedMarks, selection } = editor.state;
+  const marks = storedMarks ?? selection.$from.marks();
+  insert(editor, block, (tr, pos) => {
+    tr.setSelection(selectionBehind(tr, pos + block.nodeSize));
+    if (tr.selection.$from.parent.childCount === 0) tr.ensureMarks(marks);
+  });
 }
 
 /** Its first row is a heading. Writing goes on in its first cell. */
@@ -23,18 +28,18 @@ export function insertTable(
 ): void {
   const { type, content } = createTable(editor.schema, rows, columns, true);
   const table = type.create(attrs, content);
-  insert(editor, table, (tr, pos) => Selection.near(tr.doc.resolve(pos)));
+  insert(editor, table, (tr, pos) => tr.setSelection(Selection.near(tr.doc.resolve(pos))));
 }
 
 function insert(
   { state, view }: Editor,
   block: Node,
-  goOnAt: (tr: Transaction, pos: number) => Selection,
+  goOn: (tr: Transaction, pos: number) => void,
 ) {
   const tr = state.tr.replaceSelectionWith(block, false);
   const pos = positionOf(tr.doc, block);
   keepLineBehind(tr, pos + block.nodeSize);
-  tr.setSelection(goOnAt(tr, pos));
+  goOn(tr, pos);
   view.focus();
   view.dispatch(tr.scrollIntoView().setMeta("uiEvent", "command"));
 }

@@ -90,7 +90,7 @@ function inList(blocks: readonly Node[], list: NodeType): readonly Node[] {
 
 /** Makes items of the selected blocks, unless they stand in a list already. */
 function makeItems(tr: Transaction, list: NodeType): boolean {
-  const { selection, doc } = tr;
+  const { selection, doc, storedMarks } = tr;
   const { $from, $to } = selection;
   const range = $from.blockRange($to);
   const isText = selection instanceof TextSelection;
@@ -117,6 +117,7 @@ function makeItems(tr: Transaction, list: NodeType): boolean {
     const { nodeBefore, nodeAfter } = tr.doc.resolve(side);
     if (nodeBefore?.type === nodeAfter?.type && canJoin(tr.doc, side)) tr.join(side);
   }
+  tr.setStoredMarks(storedMarks);
   return true;
 }
 

@@ -2,9 +2,11 @@
 import { expect, test } from "vitest";
 import type { Mark } from "../../../../documents/model/rich-document";
 import { documentOf, item, paragraph, text } from "../../../../documents/testing/documents";
+import { insertBlock } from "../edits/insert-block";
+import { toggleList } from "../edits/toggle-list";
 import { checkEdit, type } from "../testing/check-edit";
 import "../testing/no-layout";
-import { openEditor } from "../testing/open-editor";
+import { openEditor, type OpenEditor } from "../testing/open-editor";
 
 test("an empty line of a Word file has its own height, and gives its look to what is typed", async () => {
   const marks: Mark[] = [{ type: "textStyle", attrs: { fontSize: "20pt" } }];
@@ -33,4 +35,20 @@ test("a new item keeps its look when it moves into the list above it", async () 
     type(editor, "two");
   });
   expect(JSON.stringify(model().doc)).toContain(JSON.stringify(text("two", mark)));
+});
+
+test.each<[string, (opened: OpenEditor) => void]>([
+  ["- ", ({ editor }) => type(editor, "- ")],
+  ["1. ", ({ editor }) => type(editor, "1. ")],
+  ["the button for lists", (opened) => toggleList(opened as never, "bulletList")],
+  ["a page break", ({ editor }) => insertBlock(editor, "pageBreak")],
+])("writing goes on in the chosen font after %s", async (_, act) => {
+  const mark: Mark = { type: "textStyle", attrs: { fontFamily: "Georgia" } };
+  const opened = openEditor(documentOf(paragraph()));
+  opened.editor.commands.setMark("textStyle", { fontFamily: "Georgia" });
+  const after = await checkEdit(opened, () => {
+    act(opened);
+    type(opened.editor, "two");
+  });
+  expect(JSON.stringify(after.doc)).toContain(JSON.stringify(text("two", mark)));
 });
