@@ -42,6 +42,15 @@ test.each<[string, (opened: OpenEditor) => void]>([
   ["1. ", ({ editor }) => type(editor, "1. ")],
   ["the button for lists", (opened) => toggleList(opened as never, "bulletList")],
   ["a page break", ({ editor }) => insertBlock(editor, "pageBreak")],
+  [
+    "a look at the line before",
+    ({ editor }) => {
+      type(editor, "one");
+      editor.commands.splitBlock();
+      editor.commands.setTextSelection(1);
+      editor.commands.setTextSelection(editor.state.doc.content.size);
+    },
+  ],
 ])("writing goes on in the chosen font after %s", async (_, act) => {
   const mark: Mark = { type: "textStyle", attrs: { fontFamily: "Georgia" } };
   const opened = openEditor(documentOf(paragraph()));

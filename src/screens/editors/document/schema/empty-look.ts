@@ -5,6 +5,7 @@ import { Extension } from "@tiptap/core";
 import { Mark, type Node } from "@tiptap/pm/model";
 import { Plugin, type EditorState, type Transaction } from "@tiptap/pm/state";
 import type { Mark as MarkRecord } from "../../../../documents/model/rich-document";
+import { untracked } from "../model/review";
 import { hidden } from "./hidden-attribute";
 import { textStyleHtml } from "./text-style";
 
@@ -28,9 +29,18 @@ function beginWithLook(
   if (before.storedMarks && !storedMarks && staysInEmptyLine(changes, before, now))
     return tr.setStoredMarks(before.storedMarks);
   const { empty, $from } = selection;
-  const look = empty ? lookOf($from.parent) : undefined;
-  if (!look || storedMarks || before.selection.eq(selection)) return undefined;
-  return tr.setStoredMarks(look.map((mark) => Mark.fromJSON(schema, mark)));
+  const { attrs, childCount } = $from.parent;
+  if (!empty || childCount > 0 || !("emptyLook" in attrs)) return undefined;
+  const look = lookOf($from.parent);
+  if (look && !storedMarks && !before.selection.eq(selection))
+    return tr.setStoredMarks(look.map((mark) => Mark.fromJSON(schema, mark)));
+  if (look || !storedMarks?.length || !changes.some(({ docChanged }) => docChanged))
+    return undefined;
+  // A new line keeps its font also while the cursor is elsewhere.
+  const marks = storedMarks.map((mark) => mark.toJSON() as MarkRecord);
+  return untracked(tr)
+    .setNodeAttribute($from.before(), "emptyLook", marks)
+    .setStoredMarks(storedMarks);
 }
 
 /** As where an item without text yet is moved into the list above it. */
