@@ -45,6 +45,7 @@ test.each([
   ["Optional ByVal c", "Last c", ["True"]],
   ["Optional c", "Last (c)", "Optional argument was not supplied."],
   ["ByVal c", "Last c", "Optional argument was not supplied."],
+  ["Optional ByVal c As Long", "Last c", "Optional argument was not supplied."],
 ])("what was left out has no value, but %s gets it by %s", (parameter, statement, expected) => {
   const last = `Sub Last(${parameter})\nDebug.Print IsMissing(c)\nEnd Sub`;
   expect(outcome("First", `Sub First(Optional c)\n${statement}\nEnd Sub\n${last}`)).toEqual(

@@ -28,9 +28,9 @@ export function bindParameters(
 ): void {
   params.forEach((parameter, at) => {
     if (parameter.paramArray) return bindRest(session, parameter, args.slice(at), caller, frame);
-    // What the caller didn't get itself stays left out.
-    const isLeftOut =
-      parameter.optional && parameter.byValue && isMissing(session, args[at], caller);
+    // What the caller didn't get itself stays left out. Only a Variant can tell.
+    const isOpen = parameter.optional && parameter.byValue && isVariantKind(parameter.kind);
+    const isLeftOut = isOpen && isMissing(session, args[at], caller);
     const node = isLeftOut ? undefined : args[at];
     if (!node && !parameter.optional)
       throw new VbaError(449, `Missing VBA argument ${parameter.name}`);
