@@ -226,6 +226,25 @@ test.each<[string, BlockNode[], number[]]>([
   }
 });
 
+test("notes are numbered in the order of the text, by which LibreOffice finds them", async () => {
+  const noted = (text: string) => paragraph(text, { type: "footnote", attrs: { text } });
+  const saved = { ...model, doc: { ...model.doc, content: [...beforeEnd, end, noted("last")] } };
+  const archive = await saveOverImport(saved, original);
+  const edited = {
+    ...saved,
+    doc: { ...saved.doc, content: [noted("first"), ...saved.doc.content] },
+  };
+  const files = validateOfficeArchive(await saveOverImport(edited, archive, { saved }));
+  const part = (name: string) => Buffer.from(files.get(`word/${name}.xml`)!).toString();
+  const ids = (name: string) =>
+    Array.from(part(name).matchAll(/<w:footnote(?:Reference)? w:id="(\d+)"/g), ([, id]) => id);
+  expect([ids("document"), ids("footnotes")]).toEqual([
+    ["1", "2"],
+    ["1", "2"],
+  ]);
+  expect(part("footnotes")).toMatch(/first.*last/);
+});
+
 test("the first heading of a level looks like one in other programs, too", async () => {
   const own = { fontFamily: "Georgia", colorAutomatic: true };
   const words = text("New", { type: "textStyle", attrs: own });

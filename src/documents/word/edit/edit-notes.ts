@@ -1,6 +1,7 @@
 // Footnotes and endnotes that an edit adds to an imported Word file join those that it has.
 // Notes that no text refers to any more go.
 
+import { sameValue } from "../../../core/model/same-value";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
 import { packXml } from "../../../core/office/xml/write-xml";
@@ -66,17 +67,32 @@ export class EditedNotes {
     return known ?? (type === "footnote" ? "FootnoteReference" : "EndnoteReference");
   }
 
+  /** Numbers the notes in the order of the text: LibreOffice gives them to it by their numbers. */
   finish(body: XmlElement): void {
     for (const type of ["footnote", "endnote"] as const) {
       const bytes = this.#files.get(partOf(type));
       const root = this.#added.get(type) ?? (bytes && parseOfficeXml(bytes).root);
       if (!root) continue;
-      const used = new Set(descendants(body, NS.word, `${type}Reference`).map(idOf));
       const isNote = (each: XmlElement) =>
         ["", "normal"].includes(attribute(each, NS.word, "type"));
-      const unused = elements(root).filter((each) => isNote(each) && !used.has(idOf(each)));
-      for (const note of unused) removeNode(note);
-      if (!this.#added.has(type) && unused.length === 0) continue;
+      const notes = new Map(
+        elements(root)
+          .filter(isNote)
+          .map((note) => [idOf(note), note]),
+      );
+      const references = descendants(body, NS.word, `${type}Reference`);
+      const used = new Set(references.map(idOf));
+      if (!this.#added.has(type) && sameValue([...used], [...notes.keys()])) continue;
+      for (const note of notes.values()) removeNode(note);
+      const last = Math.max(0, ...elements(root).map((each) => Number(idOf(each))));
+      const numbers = new Map([...used].map((id, at) => [id, last + at + 1]));
+      for (const [id, number] of numbers) {
+        const note = notes.get(id)!;
+        setAttribute(note, NS.word, "w:id", number);
+        append(root, note);
+      }
+      for (const reference of references)
+        setAttribute(reference, NS.word, "w:id", numbers.get(idOf(reference))!);
       const content = packXml({ prolog: [], root, epilog: [] });
       if (bytes) this.#files.set(partOf(type), content);
       else addWordPart(this.#files, `${type}s`, content);
