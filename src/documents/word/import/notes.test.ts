@@ -24,8 +24,11 @@ test("notes are plain texts at their place", () => {
 
 test("a note stays plain when LibreOffice saves it", () => {
   const number = `<w:r><w:rPr>${w("rStyle", "FootnoteCharacters")}</w:rPr><w:footnoteRef/></w:r>`;
-  const plain = w("pStyle", "Normal") + w("bidi", 0) + w("rPr");
-  expect(phrases(p(reference()), { footnotes: note(p(number + r("a"), plain)) })).toEqual([]);
+  const plain = `<w:spacing w:after="200"/>`;
+  const styles = `<w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:pPr>${plain}</w:pPr></w:style>`;
+  const repeated = w("pStyle", "Normal") + w("bidi", 0) + plain + w("rPr");
+  const footnotes = note(p(number + r("a"), repeated));
+  expect(phrases(p(reference()), { footnotes, styles })).toEqual([]);
 });
 
 const used = p(reference());

@@ -3,8 +3,10 @@
 
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
+import { elementText } from "../../../core/office/xml/write-xml";
 import {
   attribute,
+  child,
   descendants,
   elements,
   givenAttribute,
@@ -66,9 +68,12 @@ function readNotes(files: OfficeFiles, type: NoteType, issues: ImportIssues): Ma
   const bytes = files.get(`word/${type}s.xml`);
   if (!bytes) return notes;
   const { root } = parseOfficeXml(bytes, `${type}s`);
-  const styles = stylesRoot(files);
-  const plainStyle = defaultStyleId(styles ? descendants(styles, NS.word, "style") : []);
-  const reading = { type, issues, plainStyle };
+  const all = stylesRoot(files);
+  const styles = all ? descendants(all, NS.word, "style") : [];
+  const plainStyle = defaultStyleId(styles);
+  const plain = styles.find((style) => attribute(style, NS.word, "styleId") === plainStyle);
+  const saidOfAll = new Set(elements(child(plain, NS.word, "pPr")).map(elementText));
+  const reading = { type, issues, plainStyle, saidOfAll };
   if (!isElement(root, NS.word, `${type}s`)) throw new Error(`Invalid Word ${type} part.`);
   for (const element of elements(root)) {
     const kind = attribute(element, NS.word, "type");
@@ -96,7 +101,12 @@ function isNote(element: XmlElement): boolean {
 
 // ── Text ─────────────────────────────────────────────────────────────────────
 
-type NoteReading = { type: NoteType; issues: ImportIssues; plainStyle: string };
+type NoteReading = {
+  type: NoteType;
+  issues: ImportIssues;
+  plainStyle: string;
+  saidOfAll: ReadonlySet<string>; // of plain paragraphs; LibreOffice repeats it in each note
+};
 
 function noteText(note: XmlElement, reading: NoteReading): string {
   const { type, issues } = reading;
@@ -110,9 +120,11 @@ function noteText(note: XmlElement, reading: NoteReading): string {
   return text;
 }
 
-function paragraphText(paragraph: XmlElement, { type, issues, plainStyle }: NoteReading): string {
+function paragraphText(paragraph: XmlElement, reading: NoteReading): string {
+  const { type, issues, plainStyle, saidOfAll } = reading;
   const isPlain = (part: XmlElement) =>
     saysNothing(part) ||
+    saidOfAll.has(elementText(part)) ||
     (isElement(part, NS.word, "pStyle") && wordValue(part) === plainStyle) ||
     (isElement(part, NS.word, "rPr") && elements(part).length === 0);
   let text = "";
