@@ -170,6 +170,7 @@ test("refuses what can't be saved as a whole, and says why", async () => {
 test.each([
   ["1. a", "<orderedList><listItem><paragraph>a"],
   ["3. May", "<paragraph>3. May"],
+  ["01. May", "<paragraph>01. May"],
   ["- a", "<bulletList><listItem><paragraph>a"],
   ["0. a", "<paragraph>0. a"],
   ["> 100 pieces", "<paragraph>> 100 pieces"],

@@ -43,8 +43,8 @@ export function numberedAsTyped(rules: InputRule[] = []): InputRule[] {
   for (const rule of rules) {
     const { handler: makeList } = rule;
     rule.handler = (typed) => {
-      const number = Number(typed.match[1]);
-      const isInOrder = number === 1 || isNext(number, typed.state.doc, typed.range.from);
+      const [, number] = typed.match;
+      const isInOrder = number === "1" || isNext(number, typed.state.doc, typed.range.from);
       return isInOrder ? makeList(typed) : null;
     };
   }
@@ -52,10 +52,10 @@ export function numberedAsTyped(rules: InputRule[] = []): InputRule[] {
 }
 
 /** Whether a list that begins before `end` would go on with this number. */
-function isNext(number: number, document: Node, end: number): boolean {
+function isNext(number: string, document: Node, end: number): boolean {
   let found = false;
   document.nodesBetween(0, end, ({ type, attrs, childCount, isTextblock }) => {
-    found ||= type.name === "orderedList" && attrs.start + childCount === number;
+    found ||= type.name === "orderedList" && String(attrs.start + childCount) === number;
     return !isTextblock;
   });
   return found;
