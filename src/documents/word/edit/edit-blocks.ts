@@ -16,9 +16,9 @@ import { sameNode } from "../../model/canonical";
 import type { BlockNode, TableNode } from "../../model/rich-document";
 import { childValue } from "../import/word-values";
 import { editedPicture } from "./edit-pictures";
-import { editedParagraph, type ListPlace } from "./edit-paragraph";
+import { editedParagraph, setPlace, type ListPlace } from "./edit-paragraph";
 import { NotInPlace, type Editing, type OldBlock } from "./editing";
-import { isTextBlock, leafBlocks, type Leaf } from "./leaf-blocks";
+import { isTextBlock, leafBlocks, type Leaf, type ListNode } from "./leaf-blocks";
 import { matchLeaves } from "./match-leaves";
 import { newElements } from "./new-elements";
 import { isSameFormat, paragraphFormat } from "./paragraph-format";
@@ -185,11 +185,24 @@ function isAlike(one: Leaf, other: Leaf): boolean {
 
 // ── Lists ────────────────────────────────────────────────────────────────────
 
+/** The second part of a list would count on in the file, where it begins anew on the page. */
 function rememberList({ lists }: Leaf, { element }: OldBlock, editing: Editing): void {
   const list = lists.at(-1);
   const { numbering } = editing.formatting.ofParagraph(element).paragraph;
-  if (list && numbering && !editing.lists.has(list)) editing.lists.set(list, numbering.id);
+  if (!list || !numbering) return;
+  const { id, level } = numbering;
+  if (!editing.lists.has(list)) {
+    const ordered = list.type === "orderedList";
+    const start = startOf(list);
+    const isPart = [...editing.lists].some(([other, its]) => its === id && startOf(other) >= start);
+    const beginsAnew = ordered && lists.length === 1 && isPart;
+    editing.lists.set(list, beginsAnew ? editing.newLists.add({ ordered, start, level }) : id);
+  }
+  const now = editing.lists.get(list)!;
+  if (now !== id) setPlace(element, { id: now, level }, editing);
 }
+
+const startOf = (list: ListNode) => (list.type === "orderedList" && list.attrs?.start) || 1;
 
 function listPlace(
   { lists }: Leaf,
@@ -210,7 +223,7 @@ function listPlace(
     const old = owner && editing.formatting.ofParagraph(owner.element).paragraph.numbering?.id;
     const around = editing.lists.get(lists.at(-2)!);
     const taken = new Set(editing.lists.values());
-    const start = (ordered && list.attrs?.start) || 1;
+    const start = startOf(list);
     if (old && !taken.has(old) && isSuch(old)) id = old;
     else if (around && start === 1 && isSuch(around)) id = around;
     else id = editing.newLists.add({ ordered, start, level });

@@ -226,6 +226,21 @@ test.each<[string, BlockNode[], number[]]>([
   }
 });
 
+test("a list that a remark parts begins anew behind it in the file as on the page", async () => {
+  const second = item(paragraph("second"));
+  const whole = { ...numbers, content: [...items(numbers), second] } as BlockNode;
+  const saved = { ...model, doc: { ...model.doc, content: [whole, end] } };
+  const archive = await saveOverImport(saved, original);
+  const rest: BlockNode = { type: "orderedList", content: [second] };
+  const content = [numbers, paragraph("A remark"), rest, end];
+  const edited = { ...model, doc: { ...model.doc, content } };
+  const files = validateOfficeArchive(await saveOverImport(edited, archive, { saved }));
+  expect(Buffer.from(files.get("word/document.xml")!).toString()).toContain(elements.at(-1));
+  files.delete(documentStatePart);
+  const starts = importWordDocument(files).model.doc.content!.map(({ attrs }) => attrs);
+  expect([starts[0], starts[2]]).toEqual([{ start: 1 }, { start: 1 }]);
+});
+
 test("notes are numbered in the order of the text, by which LibreOffice finds them", async () => {
   const noted = (text: string) => paragraph(text, { type: "footnote", attrs: { text } });
   const saved = { ...model, doc: { ...model.doc, content: [...beforeEnd, end, noted("last")] } };

@@ -102,7 +102,7 @@ function contentOf(
 
 // ── Its place among lists and headings ───────────────────────────────────────
 
-function setPlace(
+export function setPlace(
   element: XmlElement,
   place: ListPlace | undefined,
   { formatting, numbering: definition }: Editing,
