@@ -120,6 +120,18 @@ test("both editors keep line breaks, and leaving them keeps the cell as it was",
   expect(cells.A1).toHaveLength(8);
 });
 
+test("a click takes a text from the formula bar into its cell, and back", async () => {
+  const page = await browser.open(workbook());
+  const bar = page.getByRole("textbox", { name: "Formula bar" });
+  await bar.click();
+  await press(page, "hello world");
+  await page.getByRole("textbox", { name: "Edit One A1" }).click();
+  await press(page, "End", "!", "Enter", "=1+");
+  await bar.click();
+  await press(page, "2", "Enter", "below", "Enter");
+  expect(await stored(page)).toEqual({ A1: "hello world!", A2: "=1+2", A3: "below" });
+});
+
 test("a text goes on after a look into another window", async () => {
   const page = await browser.open(workbook());
   await press(page, "Total for ");

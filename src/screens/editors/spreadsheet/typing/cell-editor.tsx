@@ -169,6 +169,13 @@ export function CellText({
     workbook.beginCellEdit(place.text, workbook.cellEdit?.address, origin);
   }
 
+  /** The text goes on here. Entered as the other editor is left, it would take the new caret along. */
+  function takeOver() {
+    const { cellEdit } = workbook;
+    if (cellEdit && cellEdit.origin !== origin)
+      workbook.beginCellEdit(cellEdit.text, cellEdit.address, origin);
+  }
+
   /**
    * Whoever looks something up in another window goes on typing afterwards. And a text that
    * was refused may be back in the other editor by now.
@@ -197,6 +204,7 @@ export function CellText({
       onKeyPress={(event) => event.key === "Enter" && event.preventDefault()}
       onCompositionStart={() => void (isBegunByComposing.current = !workbook.cellEdit)}
       onCompositionEnd={endComposing}
+      onMouseDown={takeOver}
       onBlur={leave}
     />
   );
