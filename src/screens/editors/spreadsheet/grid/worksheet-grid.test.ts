@@ -128,6 +128,20 @@ test("the first letter brings its cell back into sight", async () => {
   expect(place).toEqual([0, 0]);
 });
 
+test("a text that is typed on after a look around comes back below the letters", async () => {
+  const page = await open({});
+  await cell(page, "C3").click();
+  await page.keyboard.type("=B2+");
+  await scrollTo(page, 1500);
+  await page.keyboard.type("B4");
+  const bottom = async (role: "columnheader" | "textbox", name: string) => {
+    const { y, height } = (await page.getByRole(role, { name, exact: true }).boundingBox())!;
+    return y + height;
+  };
+  const letters = await bottom("columnheader", "C");
+  await expect.poll(() => bottom("textbox", "Edit Sheet1 C3")).toBeGreaterThan(letters + 9);
+});
+
 test("a text is typed over its cell, in the letters of the cell", async () => {
   const format = { font: "Times New Roman", size: 20, bold: true, align: "right" } as const;
   const page = await open({ cells: { B1: { value: "old", format } }, freezeTopRow: true });

@@ -11,6 +11,7 @@ import { CellEditor } from "../typing/cell-editor";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 import { ColumnLetters } from "./column-letters";
 import { headings } from "./geometry/headings";
+import { sizeOf } from "./geometry/lines";
 import { sizesFor } from "./geometry/sheet-sizes";
 import { sheetWindow, type ColumnWindow } from "./geometry/sheet-window";
 import { LoadedFonts } from "./grid-cell";
@@ -59,6 +60,11 @@ export function WorksheetGrid() {
   } = sheetWindow(sizes, view, { isTopFrozen, edited });
   const columns = useSameColumns(newColumns);
 
+  // Whoever looks around while he types goes on in his cell, and not below the headings.
+  const coveredTop =
+    headings.height + (isTopFrozen && edited?.row !== 0 ? sizeOf(sizes.rows, 0) : 0);
+  const scrollPadding = edited && `${coveredTop}px 0 0 ${headings.width}px`;
+
   const activeId = `${id}${activeCell}`;
   const isActiveDrawn =
     rows.some(({ row }) => row === active.row) &&
@@ -79,6 +85,7 @@ export function WorksheetGrid() {
         aria-readonly={!isEditable}
         aria-activedescendant={isActiveDrawn ? activeId : undefined}
         tabIndex={0}
+        style={{ scrollPadding }}
         onFocus={({ target }) =>
           target === grid.current && editor.current!.focus({ preventScroll: true })
         }
