@@ -128,6 +128,15 @@ test("the first letter brings its cell back into sight", async () => {
   expect(place).toEqual([0, 0]);
 });
 
+test("a cell that shows in part comes into sight as it is typed into, and no further", async () => {
+  const page = await open({});
+  await scrollTo(page, 45);
+  const { x, y, height } = (await cell(page, "B2").boundingBox())!;
+  await page.mouse.click(x + 9, y + height - 4);
+  await page.keyboard.type("a");
+  expect(await page.getByRole("grid").evaluate((grid) => grid.scrollTop)).toBe(30);
+});
+
 test("a text that is typed on after a look around comes back below the letters", async () => {
   const page = await open({});
   await cell(page, "C3").click();

@@ -42,9 +42,13 @@ export function WorksheetGrid() {
 
   useLayoutEffect(() => onOfficeFontsLoaded(() => setFonts((count) => count + 1)), []);
 
-  // At once: the browser would scroll to the first letter, and leave it below the headings.
+  // At once: the browser would do it with the second letter. A cell that shows in part moves no
+  // further than needed, or the worksheet would jump from under the pointer.
   useLayoutEffect(() => {
-    if (editedCell) workbook.scrollCellIntoView(editedCell);
+    if (!editedCell) return;
+    if (isPartInSight(editor.current!))
+      editor.current!.scrollIntoView({ block: "nearest", inline: "nearest" });
+    else workbook.scrollCellIntoView(editedCell);
   }, [workbook, editedCell]);
 
   const { sheet } = values;
@@ -160,6 +164,12 @@ function SizingLine({ axis, end, grid }: { axis: "row" | "column"; end: number; 
       ? { left, top: end - 2, width, height: 2 }
       : { left: end - 2, top, width: 2, height };
   return <div className="sizing-line" style={place} />;
+}
+
+function isPartInSight(editor: Element): boolean {
+  const { left, right, top, bottom } = editor.getBoundingClientRect();
+  const isThere = (x: number, y: number) => document.elementFromPoint(x, y) === editor;
+  return isThere(left + 1, top + 1) || isThere(right - 1, bottom - 1);
 }
 
 const tableWidth = ({ pieces }: ColumnWindow) =>
