@@ -46,7 +46,7 @@ export function TextField(props: TextFieldProps) {
         aria-label={label ?? caption}
         rows={lines}
         data-is-one-line={isOneLine || undefined}
-        {...(isCode && { spellCheck: false, autoComplete: "off" })}
+        {...(isCode ? { spellCheck: false, autoComplete: "off" } : { dir: "auto" })}
         {...field}
         onChange={({ target }: { target: TextControl }) => {
           onChange(isUpperCase ? capitalize(target) : target.value);
