@@ -12,6 +12,9 @@ const fields = ["textarea", "input:not([type])", ...types.map((type) => `input[t
 
 /** Nothing where there is no text to be changed and none selected. */
 export function textPlace(element: Element): TextPlace | undefined {
+  // It asks for the menu only where something is selected.
+  if (element instanceof HTMLIFrameElement)
+    return { owner: element, canChange: false, hasSelection: true };
   const field = element.closest<HTMLInputElement>(fields.join());
   if (field && !field.matches(".unseen")) {
     const { selectionStart, selectionEnd, value } = field;

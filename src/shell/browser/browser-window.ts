@@ -5,7 +5,13 @@ import { setTimeout as pause } from "node:timers/promises";
 import { numberLanguage, userLanguage } from "../../core/model/user-language";
 import { Listeners } from "../listeners";
 import type { AppWindow, ClipboardKey, WindowOptions } from "../shell";
-import { keepBrowserOutScript, reportTo, type PdfReport, type Report } from "./keep-browser-out";
+import {
+  keepBrowserOutScript,
+  reportTo,
+  type FrameReport,
+  type Point,
+  type Report,
+} from "./keep-browser-out";
 import { toLoadable, type Space } from "./private-addresses";
 import { BrowserGone, type Session } from "./protocol";
 import { systemWindow } from "../x11/system-window";
@@ -93,7 +99,7 @@ export class BrowserWindow implements AppWindow {
           this.#lastFrame = frame;
           if (parent !== page) this.#followEndOf(frame);
         },
-        (report, frame) => followPdf(page, frame, report),
+        (report, frame) => followFrame(page, frame, report),
       ),
     ]);
     // The browser keeps the order of what it is told, so the page can be on its way by now.
@@ -365,10 +371,13 @@ async function hearReports(frame: Session) {
   ]);
 }
 
-/** Of a PDF in the page, which is a frame within frames. */
-function followPdf(page: Session, frame: Session, report: PdfReport) {
-  const followed = report === "stands" ? giveKeyboardTo(frame, page) : pressIn(page, report);
-  followed.catch(() => {}); // the page has just gone
+/** Of a letter in the page, or of a PDF, which is a frame within frames. */
+function followFrame(page: Session, frame: Session, report: FrameReport) {
+  const follow = () => {
+    if (report === "stands") return giveKeyboardTo(frame, page);
+    return "key" in report ? pressIn(page, report) : openMenuIn(page, report);
+  };
+  follow().catch(() => {}); // the page has just gone
 }
 
 /** Its keys turn pages from the beginning on, unless the person is elsewhere in the page. */
@@ -386,11 +395,23 @@ async function pressIn(page: Session, key: object) {
   await page.send("Runtime.evaluate", { expression });
 }
 
+/** As if the page had heard the click in its frame, which has the keyboard since. */
+async function openMenuIn(page: Session, point: Point) {
+  const expression = `{
+    const { x, y } = ${JSON.stringify(point)};
+    const frame = document.activeElement;
+    const { left, top } = frame.getBoundingClientRect();
+    const place = { clientX: left + x, clientY: top + y, button: 2 };
+    frame.dispatchEvent(new MouseEvent("contextmenu", { ...place, bubbles: true, cancelable: true }));
+  }`;
+  await page.send("Runtime.evaluate", { expression });
+}
+
 /** In every frame, also in those that the browser keeps in processes of their own. */
 async function keepBrowserOut(
   page: Session,
   onFrame: (frame: Session, parent: Session) => void,
-  onPdf: (report: PdfReport, frame: Session) => void,
+  onReport: (report: FrameReport, frame: Session) => void,
 ) {
   page.on<{ sessionId: string; targetInfo: { type: string } }>(
     "Target.attachedToTarget",
@@ -399,9 +420,9 @@ async function keepBrowserOut(
       const frame = page.sibling(sessionId);
       onFrame(frame, page);
       frame.on<{ payload: string }>("Runtime.bindingCalled", ({ payload }) =>
-        onPdf(JSON.parse(payload) as PdfReport, frame),
+        onReport(JSON.parse(payload) as FrameReport, frame),
       );
-      Promise.all([hearReports(frame), keepBrowserOut(frame, onFrame, onPdf)]).catch(() => {});
+      Promise.all([hearReports(frame), keepBrowserOut(frame, onFrame, onReport)]).catch(() => {});
     },
   );
   await Promise.all([

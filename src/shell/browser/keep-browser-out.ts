@@ -11,8 +11,9 @@ export type Report = {
   fillsScreen: boolean;
 };
 
-/** What a shown PDF reports: that it stands, or a pressed key. */
-export type PdfReport = "stands" | Key;
+/** What frames report: a PDF that it stands, or a pressed key; a letter where a menu is wanted. */
+export type FrameReport = "stands" | Key | Point;
+export type Point = { x: number; y: number };
 
 export const reportTo = "tamwickReport";
 
@@ -28,6 +29,8 @@ type Key = {
 };
 type PageEvent = Key & {
   button: number;
+  clientX: number;
+  clientY: number;
   target: { closest?(selector: string): unknown; isContentEditable?: boolean } | null;
   dataTransfer?: { types: string[]; dropEffect: string };
   hashChange: boolean;
@@ -41,6 +44,7 @@ type PageWindow = Record<string, unknown> & {
   navigation?: { addEventListener(type: string, listener: (event: PageEvent) => void): void };
   addEventListener(type: string, listener: (event: PageEvent) => void, capture?: unknown): void;
   matchMedia(query: string): { matches: boolean };
+  getSelection(): { isCollapsed: boolean } | null;
   outerWidth: number;
   outerHeight: number;
   screen: { width: number; height: number };
@@ -106,7 +110,12 @@ function keepBrowserOut(reportTo: string) {
       report(JSON.stringify({ key, code, ctrlKey, metaKey, altKey, shiftKey }));
     });
   }
-  page.addEventListener("contextmenu", (event) => event.preventDefault());
+  page.addEventListener("contextmenu", (event) => {
+    event.preventDefault();
+    // Only the frame itself knows what is selected there, and only the page has a menu for it.
+    if (page.top !== page && page.getSelection()?.isCollapsed === false)
+      report(JSON.stringify({ x: event.clientX, y: event.clientY }));
+  });
 
   // On Linux a click with the wheel pastes what was selected last, in any program, to wherever
   // the keyboard is. It may do so only in the text that is clicked.

@@ -42,6 +42,10 @@ test("a letter that was begun without a connection is sent after a restart", asy
   await rowOf(first.page, "The lake").click();
   const text = first.page.frameLocator("iframe");
   await text.getByText("frozen").waitFor();
+  const firstWord = { position: { x: 20, y: 22 } };
+  await first.page.locator("iframe").dblclick(firstWord);
+  await first.page.locator("iframe").click({ ...firstWord, button: "right" });
+  await first.page.getByRole("menuitem", { name: "Copy" }).click();
   expect(await accessibilityFaults(first.page)).toEqual([]);
   await first.page.getByRole("button", { name: "Show images" }).focus();
   await first.page.keyboard.press("Tab");
