@@ -4,6 +4,7 @@
 import { commands, Extension, getMarkType, type RawCommands } from "@tiptap/core";
 import { Mark } from "@tiptap/pm/model";
 import type { Selection, Transaction } from "@tiptap/pm/state";
+import { hasLook, lookOf, toLook } from "../schema/empty-look";
 import { editText, type TextEdit } from "../tracking/text-edits";
 
 /** In place of the toolkit's commands, which all others call, such as `toggleBold`. */
@@ -32,7 +33,7 @@ const unsetMark: RawCommands["unsetMark"] = (name, options) => (props) => {
   return true;
 };
 
-/** Gives each piece of the selected text its new marks. */
+/** Gives each piece of the selected text its new marks, and each line without any its new font. */
 export function formatText(
   tr: Transaction,
   { ranges }: Selection,
@@ -42,6 +43,12 @@ export function formatText(
   // Of selected cells, the last one comes first.
   for (const { $from, $to } of ranges.toSorted((a, b) => a.$from.pos - b.$from.pos))
     tr.doc.nodesBetween($from.pos, $to.pos, (node, pos, parent) => {
+      if (hasLook(node)) {
+        // Links and comments need text.
+        const look = change(lookOf(node)).filter(({ type }) => type.spec.inclusive !== false);
+        const line = node.type.create({ ...node.attrs, emptyLook: toLook(look) });
+        edits.push({ from: pos, to: pos + node.nodeSize, content: [line] });
+      }
       if (!node.isInline) return;
       const marks = parent!.type.allowedMarks(change(node.marks));
       if (Mark.sameSet(marks, node.marks)) return;

@@ -13,7 +13,8 @@ export function setParagraphStyle(document: OpenDocument, level: number): void {
   const styled = (block: Node) => {
     const text = block.type.spec.code ? withoutLineEnds(block.content) : block.content;
     const content = level ? withSizeOfHeading(text, defaultSize) : text;
-    const changed = type.create({ ...block.attrs, level }, content, block.marks);
+    const emptyLook = type === block.type ? block.attrs.emptyLook : null;
+    const changed = type.create({ ...block.attrs, level, emptyLook }, content, block.marks);
     return changed.eq(block) ? block : changed;
   };
   edit(document)

@@ -65,7 +65,7 @@ function isHighSurrogate(code: number): boolean {
 
 const markRecords = new WeakMap<Mark, MarkRecord>();
 
-function toMarkRecords(marks: readonly Mark[]): MarkRecord[] {
+export function toMarkRecords(marks: readonly Mark[]): MarkRecord[] {
   return marks.map((mark) => {
     const known = markRecords.get(mark);
     if (known) return known;

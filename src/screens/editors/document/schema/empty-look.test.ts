@@ -61,3 +61,16 @@ test.each<[string, (opened: OpenEditor) => void]>([
   });
   expect(JSON.stringify(after.doc)).toContain(JSON.stringify(text("two", mark)));
 });
+
+test("a font that is chosen for all of the text reaches the lines without any", async () => {
+  const lines = Array.from({ length: 60 }, (_, i) => paragraph(i % 2 ? "" : "one"));
+  const opened = openEditor(documentOf(...lines, paragraph()));
+  const after = await checkEdit(opened, () => {
+    opened.editor.chain().selectAll().setMark("textStyle", { fontFamily: "Georgia" }).run();
+    opened.editor.commands.setTextSelection(opened.editor.state.doc.content.size);
+    type(opened.editor, "two");
+  });
+  const mark: Mark = { type: "textStyle", attrs: { fontFamily: "Georgia" } };
+  expect(after.doc.content?.at(1)).toMatchObject({ marks: [mark] });
+  expect(after.doc.content?.at(-1)).toMatchObject(paragraph(text("two", mark)));
+});

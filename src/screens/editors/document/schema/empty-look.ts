@@ -5,6 +5,7 @@ import { Extension } from "@tiptap/core";
 import { Mark, type Node } from "@tiptap/pm/model";
 import { Plugin, type EditorState, type Transaction } from "@tiptap/pm/state";
 import type { Mark as MarkRecord } from "../../../../documents/model/rich-document";
+import { toMarkRecords } from "../model/records";
 import { untracked } from "../model/review";
 import { hidden } from "./hidden-attribute";
 import { textStyleHtml } from "./text-style";
@@ -20,52 +21,41 @@ export const EmptyLook = Extension.create({
   addProseMirrorPlugins: () => [new Plugin({ appendTransaction: beginWithLook })],
 });
 
+/** A line without text keeps the font that is chosen there, also while the cursor is elsewhere. */
 function beginWithLook(
-  changes: readonly Transaction[],
-  before: EditorState,
-  now: EditorState,
+  _changes: readonly Transaction[],
+  _before: EditorState,
+  { selection, storedMarks, tr }: EditorState,
 ): Transaction | undefined {
-  const { schema, selection, storedMarks, tr } = now;
-  if (before.storedMarks && !storedMarks && staysInEmptyLine(changes, before, now))
-    return tr.setStoredMarks(before.storedMarks);
   const { empty, $from } = selection;
-  const { attrs, childCount } = $from.parent;
-  if (!empty || childCount > 0 || !("emptyLook" in attrs)) return undefined;
+  if (!empty || !hasLook($from.parent)) return undefined;
   const look = lookOf($from.parent);
-  if (look && !storedMarks && !before.selection.eq(selection))
-    return tr.setStoredMarks(look.map((mark) => Mark.fromJSON(schema, mark)));
-  if (look || !storedMarks?.length || !changes.some(({ docChanged }) => docChanged))
-    return undefined;
-  // A new line keeps its font also while the cursor is elsewhere.
-  const marks = storedMarks.map((mark) => mark.toJSON() as MarkRecord);
+  if (Mark.sameSet(storedMarks ?? Mark.none, look)) return undefined;
+  if (!storedMarks) return tr.setStoredMarks(look);
   return untracked(tr)
-    .setNodeAttribute($from.before(), "emptyLook", marks)
+    .setNodeAttribute($from.before(), "emptyLook", toLook(storedMarks))
     .setStoredMarks(storedMarks);
 }
 
-/** As where an item without text yet is moved into the list above it. */
-function staysInEmptyLine(
-  changes: readonly Transaction[],
-  { selection: before }: EditorState,
-  { selection: now }: EditorState,
-): boolean {
-  const place = changes.reduce((at, { mapping }) => mapping.map(at), before.from);
-  return (
-    changes.some(({ docChanged }) => docChanged) &&
-    now.empty &&
-    now.from === place &&
-    now.$from.parent.childCount === 0 &&
-    now.$from.parent.type === before.$from.parent.type
-  );
+/** Whether it is a line without text. */
+export function hasLook({ attrs, childCount }: Node): boolean {
+  return childCount === 0 && "emptyLook" in attrs;
 }
 
-function lookOf({ attrs, childCount }: Node): MarkRecord[] | undefined {
-  return childCount === 0 ? ((attrs.emptyLook as MarkRecord[] | null) ?? undefined) : undefined;
+/** What is typed there begins with these. */
+export function lookOf({ attrs, type }: Node): readonly Mark[] {
+  const look = attrs.emptyLook as MarkRecord[] | null;
+  return Mark.setFrom(look?.map((mark) => Mark.fromJSON(type.schema, mark)));
+}
+
+export function toLook(marks: readonly Mark[]): MarkRecord[] | null {
+  return marks.length > 0 ? toMarkRecords(marks) : null;
 }
 
 /** The font of a paragraph without text. */
 export function emptyStyle(block: Node): string {
-  const style = lookOf(block)?.find((mark) => mark.type === "textStyle");
+  const look = hasLook(block) ? (block.attrs.emptyLook as MarkRecord[] | null) : null;
+  const style = look?.find((mark) => mark.type === "textStyle");
   if (!style) return "";
   const { fontFamily, fontSize } = style.attrs ?? {};
   return textStyleHtml({ fontFamily, fontSize }).style;

@@ -6,7 +6,7 @@ import type { Transaction } from "@tiptap/pm/state";
 import { ReplaceStep, Step, StepMap, StepResult, type Mappable } from "@tiptap/pm/transform";
 
 /**
- * A piece within one paragraph, or all that a cell holds. Content of the same length only
+ * A piece within one paragraph, a paragraph, or all that a cell holds. Content of the same length only
  * looks different.
  */
 export type TextEdit = {
@@ -69,6 +69,11 @@ function rewrite(doc: Node, edits: readonly TextEdit[]): Fragment {
       const at = start + offset;
       const { from, to } = edits[next] ?? { from: Infinity, to: Infinity };
       const end = at + node.nodeSize;
+      if (from === at && to === end) {
+        nodes.push(...edits[next]!.content);
+        next += 1;
+        return;
+      }
       const isWhole = from === at + 1 && to === end - 1;
       const rewriteNode = node.isTextblock || isWhole ? rewriteContent : rewriteBlocks;
       const edited = from < end && rewriteNode(node, at + 1);
