@@ -14,7 +14,7 @@ import { CellArrows } from "./keys/cell-arrows";
 import { DeleteKey } from "./keys/delete-key";
 import { EnterKey } from "./keys/enter-key";
 import { EscapeKey } from "./keys/escape-key";
-import { TabKey } from "./keys/tab-key";
+import { ListKeys, TabKey } from "./keys/tab-key";
 import { TextEnds } from "./keys/text-ends";
 import { TypeBehind } from "./keys/type-behind";
 import { EndlessWords } from "./pages/endless-words";
@@ -62,12 +62,14 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
       codeBlock: false,
       link: false,
       listItem: false,
+      listKeymap: false,
       orderedList: false,
       strike: false,
     }),
     Paragraph,
     Heading,
     ListItem,
+    ListKeys,
     OrderedList.configure({ keepMarks: true }),
     CodeBlock,
     Code,

@@ -30,6 +30,7 @@ test.each<[place: string, block: BlockNode, at: number]>([
   ["a cell with settings", table({ type: "tableCell", content: [spaced] }, cell("b")), 4],
   ["a quotation", { type: "blockquote", content: [spaced] }, 2],
   ["the last item", { type: "bulletList", content: [item(paragraph("a")), item(paragraph())] }, 8],
+  ["the last line", { type: "blockquote", content: [paragraph("a"), paragraph()] }, 5],
 ])("Delete changes nothing in the empty text of %s", (_, block, at) => {
   const { editor, model } = openEditor(documentOf(block));
   editor.commands.setTextSelection(at);
@@ -47,4 +48,12 @@ test("Delete in an empty item draws the next one up", () => {
   editor.commands.setTextSelection(3);
   press(editor);
   expect(`${editor.state.doc.firstChild}`).toBe('bulletList(listItem(paragraph("b")))');
+});
+
+test("Delete at the end of a list joins the paragraph below to its last item", () => {
+  const list: BlockNode = { type: "bulletList", content: [item(paragraph("a"))] };
+  const { editor } = openEditor(documentOf(list, paragraph("b")));
+  editor.commands.setTextSelection(4);
+  press(editor);
+  expect(`${editor.state.doc}`).toBe('doc(bulletList(listItem(paragraph("ab"))))');
 });

@@ -4,10 +4,16 @@ import type { BlockNode } from "../../../../documents/model/rich-document";
 import { documentOf, paragraph } from "../../../../documents/testing/documents";
 import { checkEdit } from "../testing/check-edit";
 import "../testing/no-layout";
-import { openEditor } from "../testing/open-editor";
+import { openEditor, type OpenEditor } from "../testing/open-editor";
 
 const item = (text: string) => ({ type: "listItem" as const, content: [paragraph(text)] });
 const list = { type: "bulletList", content: [item("one"), item("two")] } as BlockNode;
+
+function pressTab({ editor }: OpenEditor) {
+  const press = new KeyboardEvent("keydown", { key: "Tab", bubbles: true, cancelable: true });
+  editor.view.dom.dispatchEvent(press);
+  expect(press.defaultPrevented).toBe(true);
+}
 
 test.each([
   ["writes a tab in a paragraph", paragraph("one"), "end", 'paragraph("one\\t")'],
@@ -28,10 +34,14 @@ test.each([
   const { editor } = opened;
   const to = editor.state.doc.content.size - 1;
   editor.commands.setTextSelection({ from: selected === "all" ? 1 : to, to });
-  await checkEdit(opened, () => {
-    const press = new KeyboardEvent("keydown", { key: "Tab", bubbles: true, cancelable: true });
-    editor.view.dom.dispatchEvent(press);
-    expect(press.defaultPrevented).toBe(true);
-  });
+  await checkEdit(opened, () => pressTab(opened));
   expect(String(editor.state.doc.firstChild)).toBe(after);
+});
+
+test("the Tab key writes a tab before the paragraph below a list", () => {
+  const opened = openEditor(documentOf(list, paragraph("three")));
+  const { editor } = opened;
+  editor.commands.setTextSelection(editor.state.doc.content.size - "three".length - 1);
+  pressTab(opened);
+  expect(String(editor.state.doc.lastChild)).toBe('paragraph("\\tthree")');
 });

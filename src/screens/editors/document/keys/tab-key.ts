@@ -3,6 +3,7 @@
 // Several selected paragraphs stay as they are. Shift+Tab and F6 lead out of the text.
 
 import { Extension } from "@tiptap/core";
+import { ListKeymap } from "@tiptap/extension-list";
 import { typeText } from "../edits/type-text";
 
 export const TabKey = Extension.create({
@@ -17,5 +18,13 @@ export const TabKey = Extension.create({
         return true;
       },
     };
+  },
+});
+
+/** Its Tab key would move a paragraph below a list into the last item. */
+export const ListKeys = ListKeymap.extend({
+  addKeyboardShortcuts() {
+    const { Tab: _, ...keys } = this.parent!();
+    return keys;
   },
 });
