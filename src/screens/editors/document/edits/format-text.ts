@@ -44,8 +44,10 @@ export function formatText(
   for (const { $from, $to } of ranges.toSorted((a, b) => a.$from.pos - b.$from.pos))
     tr.doc.nodesBetween($from.pos, $to.pos, (node, pos, parent) => {
       if (hasLook(node)) {
+        const before = lookOf(node);
         // Links and comments need text.
-        const look = change(lookOf(node)).filter(({ type }) => type.spec.inclusive !== false);
+        const look = change(before).filter(({ type }) => type.spec.inclusive !== false);
+        if (Mark.sameSet(look, before)) return;
         const line = node.type.create({ ...node.attrs, emptyLook: toLook(look) });
         edits.push({ from: pos, to: pos + node.nodeSize, content: [line] });
       }

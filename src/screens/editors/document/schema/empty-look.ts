@@ -2,6 +2,7 @@
 // what is typed there begins with it.
 
 import { Extension } from "@tiptap/core";
+import { closeHistory } from "@tiptap/pm/history";
 import { Mark, type Node } from "@tiptap/pm/model";
 import { Plugin, type EditorState, type Transaction } from "@tiptap/pm/state";
 import type { Mark as MarkRecord } from "../../../../documents/model/rich-document";
@@ -23,7 +24,7 @@ export const EmptyLook = Extension.create({
 
 /** A line without text keeps the font that is chosen there, also while the cursor is elsewhere. */
 function beginWithLook(
-  _changes: readonly Transaction[],
+  changes: readonly Transaction[],
   _before: EditorState,
   { selection, storedMarks, tr }: EditorState,
 ): Transaction | undefined {
@@ -32,6 +33,8 @@ function beginWithLook(
   const look = lookOf($from.parent);
   if (Mark.sameSet(storedMarks ?? Mark.none, look)) return undefined;
   if (!storedMarks) return tr.setStoredMarks(look);
+  // Undo takes back the choice of a font, and not what was typed before it.
+  if (!changes.some(({ docChanged }) => docChanged)) closeHistory(tr);
   return untracked(tr)
     .setNodeAttribute($from.before(), "emptyLook", toLook(storedMarks))
     .setStoredMarks(storedMarks);
