@@ -8,7 +8,8 @@ import {
   ListItem as ToolkitListItem,
   OrderedList as ToolkitOrderedList,
 } from "@tiptap/extension-list";
-import type { Node } from "@tiptap/pm/model";
+import { Plugin } from "@tiptap/pm/state";
+import { keepCounting, listsAround } from "./one-count";
 
 const largestListStart = 100_000;
 
@@ -32,7 +33,7 @@ export const OrderedList = ToolkitOrderedList.extend({
     return numberedAsTyped(this.parent?.());
   },
   // Plain text is pasted as it is, also where it begins with a number.
-  addProseMirrorPlugins: () => [],
+  addProseMirrorPlugins: () => [new Plugin({ appendTransaction: keepCounting })],
 });
 
 /**
@@ -44,21 +45,12 @@ export function numberedAsTyped(rules: InputRule[] = []): InputRule[] {
     const { handler: makeList } = rule;
     rule.handler = (typed) => {
       const [, number] = typed.match;
-      const isInOrder = number === "1" || isNext(number, typed.state.doc, typed.range.from);
-      return isInOrder ? makeList(typed) : null;
+      const { $from } = typed.state.selection;
+      const above = listsAround($from, -1, "orderedList").findLast(({ to }) => to < $from.pos);
+      return number === "1" || number === String(above?.next) ? makeList(typed) : null;
     };
   }
   return rules;
-}
-
-/** Whether a list that begins before `end` would go on with this number. */
-function isNext(number: string, document: Node, end: number): boolean {
-  let found = false;
-  document.nodesBetween(0, end, ({ type, attrs, childCount, isTextblock }) => {
-    found ||= type.name === "orderedList" && String(attrs.start + childCount) === number;
-    return !isTextblock;
-  });
-  return found;
 }
 
 /** The nearest number that a list may begin with. */
