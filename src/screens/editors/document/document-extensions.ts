@@ -9,6 +9,7 @@ import { FormatText } from "./edits/format-text";
 import { UndoSteps } from "./edits/undo-steps";
 import { Entry } from "./entry/entry";
 import { ModelGuard } from "./entry/model-guard";
+import { BackspaceKey } from "./keys/backspace-key";
 import { CellArrows } from "./keys/cell-arrows";
 import { DeleteKey } from "./keys/delete-key";
 import { EnterKey } from "./keys/enter-key";
@@ -102,6 +103,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     DrawnMarks,
     TamwickReview.configure({ report }),
     Entry.configure({ report }),
+    BackspaceKey,
     DeleteKey,
     EnterKey,
     EscapeKey,

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import type { Editor } from "@tiptap/core";
 import { undoDepth } from "@tiptap/pm/history";
+import { Selection } from "@tiptap/pm/state";
 import { expect, test } from "vitest";
 import type { BlockNode } from "../../../../documents/model/rich-document";
 import {
@@ -11,6 +12,7 @@ import {
   row,
   styled,
 } from "../../../../documents/testing/documents";
+import { checkEdit } from "../testing/check-edit";
 import "../testing/no-layout";
 import { openEditor } from "../testing/open-editor";
 
@@ -20,8 +22,8 @@ const table = (...content: Parameters<typeof row>): BlockNode => ({
 });
 const spaced = styled({ spaceAfter: 20 });
 
-function press({ view }: Editor, ctrlKey = false) {
-  const options = { key: "Delete", ctrlKey, bubbles: true, cancelable: true };
+function press({ view }: Editor, ctrlKey = false, key = "Delete") {
+  const options = { key, ctrlKey, bubbles: true, cancelable: true };
   view.dom.dispatchEvent(new KeyboardEvent("keydown", options));
 }
 
@@ -42,18 +44,55 @@ test.each<[place: string, block: BlockNode, at: number]>([
   expect(editor.state.selection.from).toBe(at);
 });
 
+const list = (...content: ReturnType<typeof item>[]): BlockNode => ({
+  type: "bulletList",
+  content,
+});
+
+test.each<[line: string, blocks: BlockNode[], after: string]>([
+  [
+    "an item with items below it",
+    [list(item(paragraph("a"), list(item(paragraph("b")), item(paragraph("c")))))],
+    'bulletList(listItem(paragraph("ab"), bulletList(listItem(paragraph("c")))))',
+  ],
+  [
+    "the last item",
+    [list(item(paragraph("a"))), paragraph("b")],
+    'bulletList(listItem(paragraph("ab")))',
+  ],
+  [
+    "a paragraph above a list",
+    [paragraph("a"), list(item(paragraph("b")), item(paragraph("c")))],
+    'paragraph("ab"), bulletList(listItem(paragraph("c")))',
+  ],
+])("Delete at the end of %s draws up the next line", async (_, blocks, after) => {
+  const opened = openEditor(documentOf(...blocks));
+  const { state, commands } = opened.editor;
+  commands.setTextSelection(Selection.atStart(state.doc).from + 1);
+  await checkEdit(opened, () => press(opened.editor));
+  expect(opened.editor.state.doc.children.join(", ")).toBe(after);
+});
+
+test("Delete and Backspace beside a table leave it, however often they are pressed", () => {
+  const blocks = [paragraph("a"), table(cell("b"), cell("c")), paragraph("d")];
+  const { editor, model } = openEditor(documentOf(...blocks));
+  const before = model();
+  const { size } = editor.state.doc.content;
+  for (const [key, at] of [
+    ["Delete", 2],
+    ["Backspace", size - 2],
+  ] as const) {
+    editor.commands.setTextSelection(at);
+    for (let i = 0; i < 2; i += 1) press(editor, false, key);
+    expect(editor.state.selection.from).toBe(at);
+  }
+  expect(model()).toEqual(before);
+});
+
 test("Delete in an empty item draws the next one up", () => {
   const content = [item(paragraph()), item(paragraph("b"))];
   const { editor } = openEditor(documentOf({ type: "bulletList", content }));
   editor.commands.setTextSelection(3);
   press(editor);
   expect(`${editor.state.doc.firstChild}`).toBe('bulletList(listItem(paragraph("b")))');
-});
-
-test("Delete at the end of a list joins the paragraph below to its last item", () => {
-  const list: BlockNode = { type: "bulletList", content: [item(paragraph("a"))] };
-  const { editor } = openEditor(documentOf(list, paragraph("b")));
-  editor.commands.setTextSelection(4);
-  press(editor);
-  expect(`${editor.state.doc}`).toBe('doc(bulletList(listItem(paragraph("ab"))))');
 });
