@@ -58,3 +58,14 @@ test("Enter over an item of a list leaves an empty item", async () => {
   const items = editor.state.doc.firstChild!.children;
   expect(items.map(({ textContent }) => textContent)).toEqual(["a", "", "c"]);
 });
+
+test("Enter in an empty item goes up a level, also where others follow", async () => {
+  const items = ["", "c"].map((words) => item(paragraph(...(words ? [words] : []))));
+  const content = [item(paragraph("a"), { type: "bulletList", content: items })];
+  const opened = openEditor(documentOf({ type: "bulletList", content }));
+  opened.editor.commands.setTextSelection(8); // above "c"
+  await checkEdit(opened, () => pressEnter(opened.editor));
+  expect(String(opened.editor.state.doc.firstChild)).toBe(
+    'bulletList(listItem(paragraph("a")), listItem(paragraph, bulletList(listItem(paragraph("c")))))',
+  );
+});

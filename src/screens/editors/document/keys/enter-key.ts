@@ -7,7 +7,8 @@ import { AllSelection, TextSelection } from "@tiptap/pm/state";
 export const EnterKey = Extension.create({
   name: "enterKey",
   addKeyboardShortcuts: () => ({
-    Enter: ({ editor }) => splitAfterDeleting(editor) || beginTextBelowHeading(editor),
+    Enter: ({ editor }) =>
+      splitAfterDeleting(editor) || leaveSubList(editor) || beginTextBelowHeading(editor),
   }),
 });
 
@@ -27,6 +28,17 @@ function splitAfterDeleting(editor: Editor): boolean {
       () => commands.splitBlock(),
     ])
     .run();
+}
+
+/**
+ * An empty item goes up a level. The toolkit does so with the last one; where others follow, it
+ * would leave a text without a bullet.
+ */
+function leaveSubList({ state, commands }: Editor): boolean {
+  const { $from: cursor } = state.selection;
+  const isEmptyItem = cursor.parent.content.size === 0 && cursor.node(-1)?.childCount === 1;
+  const isInItem = cursor.node(-3)?.type.name === "listItem";
+  return isEmptyItem && isInItem && commands.liftListItem("listItem");
 }
 
 /**
