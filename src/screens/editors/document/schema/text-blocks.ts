@@ -19,7 +19,20 @@ const largestListStart = 100_000;
  */
 export const listsBeginAsTyped = ["orderedList", "bulletList"];
 
-export const ListItem = ToolkitListItem.extend({ content: "block+" });
+export const ListItem = ToolkitListItem.extend({
+  content: "block+",
+  /** Shift+Tab stops at the first level: one more would tear the list apart. */
+  addKeyboardShortcuts() {
+    const { editor, name } = this;
+    const lift = () => {
+      const { $from, $to } = editor.state.selection;
+      const list = $from.blockRange($to, ({ firstChild }) => firstChild?.type.name === name);
+      const isSubList = list && $from.node(list.depth - 1).type.name === name;
+      return isSubList ? editor.commands.liftListItem(name) : !!list;
+    };
+    return { ...this.parent?.(), "Shift-Tab": lift };
+  },
+});
 
 export const OrderedList = ToolkitOrderedList.extend({
   addAttributes: () => ({
