@@ -63,13 +63,19 @@ function inFolder<Result>(run: (folder: string) => Result): Result {
   }
 }
 
-/** Formulas are calculated anew whoever wrote the file. */
+const setting = (place: string, name: string, value: string) =>
+  `<item oor:path="/org.openoffice.Office.${place}">` +
+  `<prop oor:name="${name}" oor:op="fuse"><value>${value}</value></prop></item>`;
+
+/** Formulas are calculated anew whoever wrote the file, and typed text stays as it was typed. */
 const settings =
   '<?xml version="1.0" encoding="UTF-8"?>' +
   '<oor:items xmlns:oor="http://openoffice.org/2001/registry">' +
-  '<item oor:path="/org.openoffice.Office.Calc/Formula/Load">' +
-  '<prop oor:name="OOXMLRecalcMode" oor:op="fuse"><value>0</value></prop>' +
-  '<prop oor:name="ODFRecalcMode" oor:op="fuse"><value>0</value></prop></item></oor:items>';
+  setting("Calc/Formula/Load", "OOXMLRecalcMode", "0") +
+  setting("Calc/Formula/Load", "ODFRecalcMode", "0") +
+  setting("Writer/AutoFunction/Format/ByInput", "Enable", "false") +
+  setting("Writer/AutoFunction/Completion", "Enable", "false") +
+  "</oor:items>";
 
 /** The option that has LibreOffice keep its settings there. */
 function profileIn(folder: string): string {
@@ -224,5 +230,29 @@ export function movedByLibreOffice(moves: readonly MovedCells[]): Buffer[] {
     const { status, stderr } = spawnSync(python, [script, folder, program], { encoding: "utf8" });
     if (status !== 0) throw new Error(stderr);
     return moves.map((_, at) => readFileSync(path.join(folder, `moved-${at}.xlsx`)));
+  });
+}
+
+/** Keys typed into a document, from a place in a line on. */
+export type TypedKeys = { document: string; line: number; place: number; keys: string[] };
+
+/** The lines of DOCX documents after keys were typed into them in LibreOffice Writer. */
+export function typedInWriter(
+  documents: Record<string, Uint8Array>,
+  series: readonly TypedKeys[],
+): string[][] {
+  const [python, program] = [find(unoPython), find(libreOffice)];
+  const script = path.resolve("tests/compare/lib/typed-in-writer.py");
+  return inFolder((folder) => {
+    for (const [name, bytes] of Object.entries(documents))
+      writeFileSync(path.join(folder, `${name}.docx`), bytes);
+    writeFileSync(path.join(folder, "series.json"), JSON.stringify(series));
+    profileIn(folder);
+    const { status, stdout, stderr } = spawnSync(python, [script, folder, program], {
+      encoding: "utf8",
+      maxBuffer: 1 << 28,
+    });
+    if (status !== 0) throw new Error(stderr);
+    return JSON.parse(stdout) as string[][];
   });
 }
