@@ -45,3 +45,16 @@ test("the Tab key writes a tab before the paragraph below a list", () => {
   pressTab(opened);
   expect(String(editor.state.doc.lastChild)).toBe('paragraph("\\tthree")');
 });
+
+test("Shift+Tab stays in the text", () => {
+  const { editor, model } = openEditor(documentOf(paragraph("\tone"), list));
+  const before = model();
+  for (const at of [2, 9]) {
+    editor.commands.setTextSelection(at);
+    const options = { key: "Tab", shiftKey: true, bubbles: true, cancelable: true };
+    const press = new KeyboardEvent("keydown", options);
+    editor.view.dom.dispatchEvent(press);
+    expect(press.defaultPrevented).toBe(true);
+  }
+  expect(model()).toEqual(before);
+});

@@ -1,6 +1,6 @@
 // The Tab key writes a tab. By itself the browser would leave the text, and what is typed
 // next would be lost. Lists and tables have a use of their own for the key and come first.
-// Several selected paragraphs stay as they are. Shift+Tab and F6 lead out of the text.
+// Several selected paragraphs stay as they are. Shift+Tab does nothing, and F6 leads out of the text.
 
 import { Extension } from "@tiptap/core";
 import { ListKeymap } from "@tiptap/extension-list";
@@ -17,6 +17,7 @@ export const TabKey = Extension.create({
         if ($from.sameParent($to)) typeText(view, "\t");
         return true;
       },
+      "Shift-Tab": () => true,
     };
   },
 });
