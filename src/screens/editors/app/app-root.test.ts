@@ -197,7 +197,7 @@ test.each([
   await inPage((tamwick) => {
     const row = { id: "1", size: 1, selection: "", managed: false, supported: true, reason: "" };
     const folder = { ...row, name: "Letters", path: "Letters", directory: true };
-    const file = { ...row, name: "A.txt", path: "Letters/A.txt", directory: false };
+    const file = { ...row, id: "2", name: "A.txt", path: "Letters/A.txt", directory: false };
     tamwick.answer({
       workspaceList: ({ path }) => ({
         ...{ path: path ?? "", total: 1, offset: 0, next: null, snapshot: "" },
@@ -229,6 +229,21 @@ test("the server's files take no place from the buttons of an empty folder above
   const local = await button("Previous files").boundingBox();
   const server = await page.getByRole("region", { name: "Server files" }).boundingBox();
   expect(local!.y + local!.height).toBeLessThanOrEqual(server!.y);
+});
+
+test("the second click of a double click is not for what the first one uncovers", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  await button("Spreadsheets").click();
+  await button("New spreadsheet").first().dblclick();
+  await page.getByRole("grid").waitFor();
+  await button("Row Height…").dblclick();
+  expect(await focusedName()).toBe("Row height in points");
+  await button("Cancel").dblclick();
+  expect(await page.locator("[data-cell][aria-selected=true]").getAttribute("data-cell")).toBe(
+    "A1",
+  );
+  const made = await inPage(({ requests }) => requests.map(({ command }) => command));
+  expect(made.filter((command) => command === "new" || command === "save")).toEqual(["new"]);
 });
 
 test("a dialog holds the keyboard and gives it back", async () => {

@@ -1,31 +1,22 @@
-// Many people open things with a double click, where one click does. What they opened takes
-// the place of the first click at once, and the second one would hit it: a file in the folder,
-// a cell of the worksheet, or the same file once more. So it does nothing.
+// Many people double-click buttons. What the first click opens or uncovers lies below the pointer
+// at once, and the second one would hit it: a file in the folder, a cell behind the dialog, a button
+// that has just moved there. So it counts only on the button on which the first one was.
 
-/** Marks what opens at a click, as `data-opens`. */
-const opening = "[data-opens]";
+/** Marks what needs a moment, and must not happen twice. */
+const once = "[data-once]";
 
-const types = ["pointerdown", "mousedown", "click", "dblclick"] as const;
-const interval = 500; // milliseconds in which systems take two clicks for one double click
-const reach = 5; // pixels
+const types = ["mousedown", "click", "dblclick"] as const;
 
 export function dropSecondClicks(): () => void {
-  let opened: MouseEvent | undefined;
-
-  /** Only a press of the pointer doesn't know its number. */
-  const isSecond = (event: MouseEvent) =>
-    opened !== undefined &&
-    (event.type === "pointerdown"
-      ? event.timeStamp - opened.timeStamp < interval &&
-        Math.hypot(event.x - opened.x, event.y - opened.y) < reach
-      : event.detail > 1);
+  let first: Element | null = null;
 
   const follow = (event: MouseEvent) => {
-    if (isSecond(event)) {
-      event.preventDefault();
+    const button = (event.target as Element).closest("button");
+    if (event.detail !== 2) first = button;
+    else if (first && (button !== first || first.matches(once))) {
+      event.preventDefault(); // the keyboard stays where it is
       event.stopImmediatePropagation();
-    } else if (event.type === "mousedown") opened = undefined;
-    else if (event.type === "click" && (event.target as Element).closest(opening)) opened = event;
+    }
   };
 
   for (const type of types) window.addEventListener(type, follow, true);

@@ -49,18 +49,6 @@ test("one Escape closes the topmost dialog alone", async () => {
   expect(titles()).toEqual(["Name"]);
 });
 
-test("the second click of a double click is not for the dialog that the first has opened", async () => {
-  const click = (detail: number) =>
-    act(async () =>
-      button("Cancel").dispatchEvent(new MouseEvent("click", { bubbles: true, detail })),
-    );
-  await show("Photo");
-  await click(2);
-  expect(titles()).toEqual(["Photo"]);
-  await click(1);
-  expect(titles()).toEqual([]);
-});
-
 test.each([
   ["Escape", escape],
   ["the close button", () => press("Close Remark")],

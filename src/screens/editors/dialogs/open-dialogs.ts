@@ -20,8 +20,6 @@ type Added = {
 };
 
 const dialogs: Added[] = [];
-/** The dialog, if any, in which the latest click or double click began. */
-let clicked: Added | undefined;
 /** What comes forward when the last dialog has closed. */
 let waiting: (() => void)[] = [];
 
@@ -29,8 +27,6 @@ let waiting: (() => void)[] = [];
 export function addDialog(cover: Element, dialog: RefObject<OpenDialog>): () => void {
   const added = { cover, dialog };
   if (dialogs.length === 0) window.addEventListener("keydown", tellTopmost);
-  for (const press of ["mousedown", "click", "dblclick"] as const)
-    window.addEventListener(press, dropSecondClick, true); // also once no dialog is open any more
   dialogs.push(added);
   updateInert();
   return () => {
@@ -43,18 +39,6 @@ export function addDialog(cover: Element, dialog: RefObject<OpenDialog>): () => 
 
 function tellTopmost(key: KeyboardEvent) {
   dialogs.at(-1)!.dialog.current.hear(key);
-}
-
-/**
- * Many people double-click buttons. Their second click isn't for what the first one has opened, or for
- * what it has uncovered.
- */
-function dropSecondClick(press: MouseEvent) {
-  const top = dialogs.at(-1);
-  if (press.detail < 2) clicked = top;
-  if (press.detail !== 2 || clicked === top) return;
-  press.preventDefault(); // the keyboard stays where it is
-  press.stopPropagation();
 }
 
 function updateInert() {

@@ -30,8 +30,8 @@ export function SpreadsheetEditor(props: SpreadsheetEditorProps) {
   useEffect(() => workbook.focusGrid(), [workbook]);
 
   useEffect(() => {
-    window.addEventListener("pointerup", workbook.releasePointer);
-    return () => window.removeEventListener("pointerup", workbook.releasePointer);
+    window.addEventListener("mouseup", workbook.releasePointer);
+    return () => window.removeEventListener("mouseup", workbook.releasePointer);
   }, [workbook]);
 
   return <SpreadsheetScreen workbook={workbook} />;

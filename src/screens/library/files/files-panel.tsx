@@ -182,7 +182,6 @@ function Entries({ page, isLoading, failure, onOpen, onMenu }: EntriesProps) {
                     type="button"
                     className="quiet entry-name"
                     title={row.name}
-                    data-opens
                     disabled={!isReady || !row.supported}
                     onClick={() => onOpen(row)}
                   >

@@ -184,7 +184,7 @@ function Stage({ player, row, ref }: StageProps) {
           </>
         )}
         {kind === "video" && row && !isInWindow && (
-          <button type="button" data-opens onClick={() => void player.popOut()}>
+          <button type="button" data-once onClick={() => void player.popOut()}>
             <ExternalLink size={18} aria-hidden="true" />
             Open in separate window
           </button>

@@ -43,7 +43,7 @@ type ItemRowProps = Pick<ItemListProps, "onOpen" | "onDelete"> & {
 export function ItemRow({ item, canDelete = true, onOpen, onDelete, children }: ItemRowProps) {
   return (
     <div className="item-row" role="listitem">
-      <button type="button" className="quiet open-item" data-opens onClick={() => onOpen(item)}>
+      <button type="button" className="quiet open-item" onClick={() => onOpen(item)}>
         {children}
       </button>
       {canDelete && (

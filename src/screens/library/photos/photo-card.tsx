@@ -45,7 +45,6 @@ export const PhotoCard = memo(function PhotoCard({ row, onOpen }: PhotoCardProps
         className="photo-open"
         aria-label={`Open ${name}`}
         title={name}
-        data-opens
         onClick={() => onOpen(key)}
       />
       <span className="photo-picture">

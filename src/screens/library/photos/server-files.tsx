@@ -116,7 +116,6 @@ export function ServerFiles({ connectionGeneration, report }: ServerFilesProps) 
             <button
               type="button"
               className="quiet entry-main"
-              data-opens
               disabled={isBusy}
               onClick={() => openFolder(folder)}
             >

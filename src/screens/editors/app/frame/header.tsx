@@ -52,7 +52,12 @@ export function Header() {
         {startsFiles && (
           <>
             <Action icon={FolderOpen} label="Open" onClick={() => app.openFile()} />
-            <button type="button" className="primary" onClick={() => void createFile(app)}>
+            <button
+              type="button"
+              className="primary"
+              data-once
+              onClick={() => void createFile(app)}
+            >
               <Plus size={17} aria-hidden="true" />
               <span>New {kind}</span>
             </button>

@@ -86,12 +86,7 @@ type CardProps = {
 
 function Card({ kind, icon: Icon, title, text, onClick }: CardProps) {
   return (
-    <button
-      type="button"
-      className={`card start ${kind}`}
-      data-opens
-      onClick={() => void onClick()}
-    >
+    <button type="button" className={`card start ${kind}`} data-once onClick={() => void onClick()}>
       <span className="cover">
         <Icon size={22} aria-hidden="true" />
       </span>
@@ -112,7 +107,7 @@ function Recovery() {
         <LazyList items={recovery} usualHeight={45}>
           {({ id, name, updated }) => (
             <div key={id} role="listitem">
-              <button type="button" data-opens onClick={() => void app.recover(id)}>
+              <button type="button" onClick={() => void app.recover(id)}>
                 <RotateCcw size={16} aria-hidden="true" />
                 <span>{strangersLine(name)}</span>
                 <time dateTime={new Date(updated).toISOString()}>

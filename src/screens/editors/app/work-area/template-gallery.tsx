@@ -112,7 +112,7 @@ function TemplateCard({
   const isOwn = source === "personal";
   const Source = isOwn ? UserRound : Sparkles;
   return (
-    <button type="button" className="card template-card" data-opens onClick={() => onCreate(id)}>
+    <button type="button" className="card template-card" data-once onClick={() => onCreate(id)}>
       <span className={`template-cover ${kind}`}>
         <Icon size={30} strokeWidth={1.5} aria-hidden="true" />
       </span>

@@ -29,34 +29,32 @@ export function useGridPointer(
       if (address) workbook.dragTo(address);
       frame = requestAnimationFrame(scroll);
     };
-    const follow = ({ clientX, clientY }: globalThis.PointerEvent) => {
+    const follow = ({ clientX, clientY }: globalThis.MouseEvent) => {
       pointer = { x: clientX, y: clientY };
       frame ||= requestAnimationFrame(scroll);
     };
     const end = () => {
       cancelAnimationFrame(frame);
-      window.removeEventListener("pointermove", follow);
-      window.removeEventListener("pointerup", end);
+      window.removeEventListener("mousemove", follow);
+      window.removeEventListener("mouseup", end);
     };
-    window.addEventListener("pointermove", follow);
-    window.addEventListener("pointerup", end);
+    window.addEventListener("mousemove", follow);
+    window.addEventListener("mouseup", end);
     endDrag.current = end;
   }
 
   return {
-    onPointerDown(event: PointerEvent) {
-      sizing.take(event);
+    onPointerDown: sizing.take,
+    onMouseDown(event: MouseEvent) {
       const address = cellOf(event);
+      // The browser would give the keyboard away and select text. On a scroll bar, the target
+      // is the grid itself: whoever looks around in the worksheet goes on typing afterwards.
+      if (address || event.target === grid.current) event.preventDefault();
       if (!address) return;
       if (event.button === rightButton && !isSelected(event)) workbook.pressCell(address);
       if (event.button !== 0) return;
       workbook.pressCell(address, event.shiftKey);
       selectBeyondEdges();
-    },
-    onMouseDown(event: MouseEvent) {
-      // The browser would give the keyboard away and select text. On a scroll bar, the target
-      // is the grid itself: whoever looks around in the worksheet goes on typing afterwards.
-      if (cellOf(event) || event.target === grid.current) event.preventDefault();
     },
     onPointerMove: sizing.drag,
     onPointerOver(event: PointerEvent) {
