@@ -42,7 +42,7 @@ test("a letter that was begun without a connection is sent after a restart", asy
   await rowOf(first.page, "The lake").click();
   const text = first.page.frameLocator("iframe");
   await text.getByText("frozen").waitFor();
-  const firstWord = { position: { x: 20, y: 22 } };
+  const firstWord = { position: { x: 15, y: 22 } };
   await first.page.locator("iframe").dblclick(firstWord);
   await first.page.locator("iframe").click({ ...firstWord, button: "right" });
   await first.page.getByRole("menuitem", { name: "Copy" }).click();
@@ -60,7 +60,8 @@ test("a letter that was begun without a connection is sent after a restart", asy
   await press(first.page, "Show images");
   await asked;
   await press(first.page, "Reply");
-  await first.page.keyboard.type("Then we'll skate.");
+  await first.page.keyboard.press("Control+v");
+  await first.page.keyboard.type(": then we'll skate.");
   expect(await accessibilityFaults(first.page)).toEqual([]);
   await first.end(); // before the words were saved
   expect(filesWith("skate", path.join(profile, "shell"))).toEqual([]); // where nothing is sealed
@@ -81,7 +82,7 @@ test("a letter that was begun without a connection is sent after a restart", asy
     .toMatchObject([
       {
         to: "Ada Winter <ada@example.com>",
-        body: expect.stringMatching(/^Then we'll skate\.\n\n/),
+        body: expect.stringMatching(/^It: then we'll skate\.\n\n/),
       },
     ]);
 });
