@@ -78,7 +78,12 @@ export function CalendarDeleteDialog({ event, onClose, onDone }: CalendarDeleteD
               Change selection
             </button>
           )}
-          <button type="submit" className="primary" disabled={work.isBusy || isIncomplete}>
+          <button
+            type="submit"
+            className="primary"
+            data-once
+            disabled={work.isBusy || isIncomplete}
+          >
             {preview ? `Delete ${count} ${count === 1 ? "item" : "items"}` : "Preview deletion"}
           </button>
         </>
