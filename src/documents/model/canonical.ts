@@ -54,13 +54,15 @@ function normalForm(node: RichDocumentNode): RichDocumentNode {
   if (attrs) result.attrs = attrs;
   const content = canonicalContent(node);
   if (content.length > 0) result.content = content;
-  const marks = showsMarks.has(node.type) ? canonicalMarks(node.marks) : [];
+  const isEmptyLine =
+    content.length === 0 && (node.type === "paragraph" || node.type === "heading");
+  const marks = isEmptyLine || showsMarks.has(node.type) ? canonicalMarks(node.marks) : [];
   if (marks.length > 0) result.marks = marks;
   if (node.type === "text") result.text = node.text.replace(/\r\n?/g, "\n");
   return result as unknown as RichDocumentNode;
 }
 
-/** Marks of blocks show nowhere, neither on the page nor in Word. */
+/** Those of blocks show nowhere, but for the font of a line without text. */
 const showsMarks = new Set<NodeType>(["text", "hardBreak", "footnote", "endnote", "citation"]);
 
 /** Where text is typed, nothing at all becomes one empty paragraph. */

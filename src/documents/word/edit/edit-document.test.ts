@@ -260,6 +260,16 @@ test("notes are numbered in the order of the text, by which LibreOffice finds th
   expect(part("footnotes")).toMatch(/first.*last/);
 });
 
+test("lines without text have their font in the file, too", async () => {
+  const marks = [{ type: "textStyle", attrs: { fontFamily: "Georgia", fontSize: "24pt" } }];
+  const lines = [empty, paragraph()].map((line) => ({ ...line, marks }) as BlockNode);
+  const edited = { ...model, doc: { ...model.doc, content: [title, ...lines, end] } };
+  const files = validateOfficeArchive(await saveOverImport(edited, original));
+  files.delete(documentStatePart);
+  const { content } = importWordDocument(files).model.doc;
+  expect(content!.slice(1, 3)).toMatchObject([{ marks }, { marks }]);
+});
+
 test("the first heading of a level looks like one in other programs, too", async () => {
   const own = { fontFamily: "Georgia", colorAutomatic: true };
   const words = text("New", { type: "textStyle", attrs: own });

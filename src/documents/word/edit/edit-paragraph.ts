@@ -59,6 +59,7 @@ export function editedParagraph(
   const properties = format ? copyNode(format) : createElement(NS.word, "w:pPr");
   append(element, properties);
   editFormat(element, leaf, origin.place, editing);
+  if (!leaf.block.content?.length) editMark(element, leaf.block, editing);
   const content = contentOf(element, leaf.block, origin, editing);
   if (elements(properties).length === 0) removeNode(properties);
   append(element, ...content);
@@ -77,6 +78,19 @@ function editFormat(
   const now = editing.formatting.ofParagraph(copyNode(element)).paragraph;
   const wanted = paragraphFormat(block.attrs, options);
   setFormat(child(element, NS.word, "pPr")!, paragraphFormat(now, options), wanted);
+}
+
+/** The font of a paragraph without text is that of its mark. */
+function editMark(
+  element: XmlElement,
+  { type, marks }: TextBlock,
+  { formatting, plainText }: Editing,
+): void {
+  const now = lookOfRun(formatting.ofMark(element));
+  const wanted = lookOfMarks(marks, type === "heading" ? now : plainText);
+  if (differences(now, wanted).length === 0) return;
+  const properties = child(element, NS.word, "pPr")!;
+  setLook(ensureChild(properties, NS.word, "rPr", {}, wordOrder.pPr), now, wanted);
 }
 
 function contentOf(

@@ -112,7 +112,7 @@ test("a paragraph without text looks like its mark, which keeps no file read-onl
   expect(issues).toEqual([]);
   expect(blocks.map(({ marks }) => marks?.[0].attrs)).toEqual([
     { fontFamily: "Arial", fontSize: "20pt" },
-    undefined,
+    { fontFamily: "Arial", fontSize: "12pt" },
     undefined,
   ]);
 });

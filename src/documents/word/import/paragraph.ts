@@ -2,7 +2,6 @@
 // changes and comments. Every text of the file gives one text node; saves of a few
 // changed words rely on it.
 
-import { sameValue } from "../../../core/model/same-value";
 import { NS } from "../../../core/office/office-xml";
 import type { OfficeRelationship } from "../../../core/office/relationships";
 import {
@@ -25,7 +24,6 @@ import { readDate } from "../../review/dates";
 import type { ParagraphProperties } from "./formatting/paragraph-properties";
 import { runMarks } from "./formatting/run-marks";
 import type { RunProperties } from "./formatting/run-properties";
-import type { WordFormatting } from "./formatting/word-formatting";
 import type { ParagraphNumber } from "./lists/paragraph-number";
 import type { WordReading } from "./reading";
 import { enabled, shownText, type ImportIssues } from "./word-values";
@@ -79,17 +77,12 @@ export function readParagraph(element: XmlElement, reading: WordReading): ReadPa
     }
   }
   const block = buildBlock(content, properties, reading);
-  const marks = block.type === "pageBreak" || block.content ? [] : emptyMarks(element, formatting);
+  const isEmpty = block.type !== "pageBreak" && !block.content;
+  const marks = isEmpty ? runMarks(formatting.ofMark(element)) : [];
   return {
     block: marks.length > 0 ? { ...block, marks } : block,
     numbering: properties.numbering,
   };
-}
-
-/** Nothing where the line is as high as all others. */
-function emptyMarks(element: XmlElement, { base, ofMark }: WordFormatting): Mark[] {
-  const look = ofMark(element);
-  return sameValue(look, base.run) ? [] : runMarks(look);
 }
 
 function buildBlock(
