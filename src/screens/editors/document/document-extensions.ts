@@ -53,7 +53,6 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
   return [
     DocumentNode,
     StarterKit.configure({
-      bulletList: { keepMarks: true },
       document: false,
       paragraph: false,
       heading: false,
@@ -70,7 +69,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     Heading,
     ListItem,
     ListKeys,
-    OrderedList.configure({ keepMarks: true }),
+    OrderedList,
     CodeBlock,
     Code,
     Strike,
