@@ -40,10 +40,19 @@ export function moveToShownCell(
   read: CellReader,
 ): string {
   const target = moveSelection(address, key, sheet.merges);
-  if (!sheet.autoFilter || !["ArrowUp", "ArrowDown", "Enter"].includes(key)) return target;
-  const step = key === "ArrowUp" ? -1 : 1;
-  const { row: first, col } = cellRange(target).start;
+  if (!["ArrowUp", "ArrowDown", "Enter"].includes(key)) return target;
+  return firstShownCell(sheet, target, key === "ArrowUp" ? -1 : 1, read) ?? address;
+}
+
+/** The cell, or the next one down or up whose row the filter shows. */
+export function firstShownCell(
+  sheet: WorksheetModel,
+  address: string,
+  step: 1 | -1,
+  read: CellReader,
+): string | undefined {
+  const { row: first, col } = cellRange(address).start;
   for (let row = first; row >= 0 && row <= lastGridRow; row += step)
     if (rowPassesFilter(sheet, row, read)) return cellName(row, col);
-  return address;
+  return undefined;
 }

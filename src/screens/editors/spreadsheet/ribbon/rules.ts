@@ -11,6 +11,7 @@ import {
   insertDeleteCells,
 } from "../../../../workbook/edits/rows-and-columns/insert-and-delete";
 import { cellRange } from "../../../../workbook/edits/selection/cell-range";
+import { firstShownCell } from "../../../../workbook/edits/selection/move-selection";
 import { setWorksheetPrintSetup } from "../../../../workbook/edits/worksheets/print-settings";
 import type { StoredPrintSetup } from "../../../../workbook/model/print-setup";
 import type {
@@ -86,27 +87,30 @@ export function fontSizeOptions(workbook: OpenWorkbook): RibbonOption[] {
 // ── Rows and columns ─────────────────────────────────────────────────────────
 
 export function insertLines(workbook: OpenWorkbook, axis: Axis, side: "before" | "after"): void {
-  changeLines(workbook, (model, { sheetIndex, selection }) => {
+  const { firstCell } = workbook;
+  const insert: WorkbookEdit = (model, { sheetIndex, selection }) => {
     const { first, next } = selectedLines(selection, axis);
     const at = side === "before" ? first : next;
     const count = next - first;
     return insertDeleteCells(model, sheetIndex, { axis, kind: "insert", at, count });
-  });
+  };
+  void workbook.queueEdit(insert, { activeCell: firstCell, selection: firstCell });
 }
 
-/** Rows that the filter hides stay. */
+/** Rows that the filter hides stay, and the next one that it shows can be deleted right away. */
 export function deleteLines(workbook: OpenWorkbook, axis: Axis): void {
-  changeLines(workbook, (model, { sheetIndex, selection, read }) => {
+  const { firstCell } = workbook;
+  const remove: WorkbookEdit = (model, { sheetIndex, selection, read }) => {
     if (axis === "row") return deleteShownRows(model, sheetIndex, selection, read);
     const { first, next } = selectedLines(selection, axis);
     const count = next - first;
     return insertDeleteCells(model, sheetIndex, { axis, kind: "delete", at: first, count });
+  };
+  void workbook.queueEdit(remove, () => {
+    const { sheet, values } = workbook;
+    const cell = firstShownCell(sheet, firstCell, 1, values.value) ?? firstCell;
+    return { activeCell: cell, selection: cell };
   });
-}
-
-function changeLines(workbook: OpenWorkbook, edit: WorkbookEdit) {
-  const { firstCell } = workbook;
-  void workbook.queueEdit(edit, { activeCell: firstCell, selection: firstCell });
 }
 
 function selectedLines(selection: string, axis: Axis) {

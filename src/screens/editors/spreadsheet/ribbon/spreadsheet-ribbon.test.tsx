@@ -203,6 +203,24 @@ test("inserted rows go around the selection, whose first cell stays selected", a
   expect(cell("B1")).toEqual({ value: "a" });
 });
 
+test("the rows that a filter shows can be deleted one after the other", async () => {
+  const { act, click, cell, workbook } = await open([
+    {
+      cells: {
+        A1: { value: "Paid" },
+        A2: { value: "yes" },
+        A3: { value: "no" },
+        A4: { value: "yes" },
+      },
+      autoFilter: { ref: "A1:A4", columns: [{ column: 0, operator: "equal", values: ["yes"] }] },
+    },
+  ]);
+  await click("Insert");
+  await act(() => workbook.selectCell("A2"));
+  await click("Delete selected rows", "Delete selected rows");
+  expect([cell("A2"), cell("A3")]).toEqual([{ value: "no" }, undefined]);
+});
+
 test("who sorts only some columns of a list is told", async () => {
   const cells = { A2: { value: "b" }, B2: { value: "b" }, A3: { value: "a" }, B3: { value: "a" } };
   const { workbook, act, click, messages } = await open([
