@@ -73,6 +73,8 @@ const settings =
   '<oor:items xmlns:oor="http://openoffice.org/2001/registry">' +
   setting("Calc/Formula/Load", "OOXMLRecalcMode", "0") +
   setting("Calc/Formula/Load", "ODFRecalcMode", "0") +
+  setting("Calc/Input", "AutoInput", "false") +
+  setting("Calc/Input", "ReplaceCellsWarning", "false") +
   setting("Writer/AutoFunction/Format/ByInput", "Enable", "false") +
   setting("Writer/AutoFunction/Completion", "Enable", "false") +
   "</oor:items>";
@@ -237,15 +239,35 @@ export function movedByLibreOffice(moves: readonly MovedCells[]): Buffer[] {
 export type TypedKeys = { document: string; line: number; place: number; keys: string[] };
 
 /** The lines of DOCX documents after keys were typed into them in LibreOffice Writer. */
-export function typedInWriter(
+export const typedInWriter = (
   documents: Record<string, Uint8Array>,
   series: readonly TypedKeys[],
-): string[][] {
+): string[][] => typedIn("writer", "docx", documents, series);
+
+/** What is done in a worksheet: cells selected ("@B2:B4"), commands (".uno:FillDown") and keys. */
+export type WorksheetSteps = { workbook: string; steps: string[] };
+
+/** The active cell, and each cell with its content. */
+export type TypedWorksheet = { at: string; cells: Record<string, TypedCell> };
+type TypedCell = { formula?: string | undefined; value: string | number; text: string };
+
+/** XLSX workbooks after the same was done in LibreOffice Calc. */
+export const typedInCalc = (
+  workbooks: Record<string, Uint8Array>,
+  series: readonly WorksheetSteps[],
+): TypedWorksheet[] => typedIn("calc", "xlsx", workbooks, series);
+
+function typedIn<Result>(
+  name: string,
+  extension: string,
+  files: Record<string, Uint8Array>,
+  series: readonly unknown[],
+): Result[] {
   const [python, program] = [find(unoPython), find(libreOffice)];
-  const script = path.resolve("tests/compare/lib/typed-in-writer.py");
+  const script = path.resolve(`tests/compare/lib/typed-in-${name}.py`);
   return inFolder((folder) => {
-    for (const [name, bytes] of Object.entries(documents))
-      writeFileSync(path.join(folder, `${name}.docx`), bytes);
+    for (const [name, bytes] of Object.entries(files))
+      writeFileSync(path.join(folder, `${name}.${extension}`), bytes);
     writeFileSync(path.join(folder, "series.json"), JSON.stringify(series));
     profileIn(folder);
     const { status, stdout, stderr } = spawnSync(python, [script, folder, program], {
@@ -253,6 +275,6 @@ export function typedInWriter(
       maxBuffer: 1 << 28,
     });
     if (status !== 0) throw new Error(stderr);
-    return JSON.parse(stdout) as string[][];
+    return JSON.parse(stdout) as Result[];
   });
 }
