@@ -3,7 +3,9 @@
 //
 // Left out is what Calc does in its own way: copied formulas stay formulas, Enter stays within the
 // selected cells, undo goes to the cell that it changes, a selection takes merged cells in whole, and
-// filtered rows stay until the filter is applied again.
+// filtered rows stay until the filter is applied again. About one series in a hundred still differs:
+// Calc guesses whether a list has a heading, takes back a cut in two steps, and shows an amount that
+// is typed over a date as an amount.
 //
 // A number may follow with which another series begins, and one that says how many there are.
 
