@@ -63,7 +63,6 @@ export function useGridPointer(
     },
     onPointerUp: sizing.release,
     onDoubleClick(event: MouseEvent) {
-      sizing.reset(event);
       const address = cellOf(event);
       if (address) workbook.openCell(address);
     },

@@ -1,7 +1,7 @@
 // The mouse sets the size of a row or column by the end of its number or letter. A line
 // shows where that will be; the worksheet changes when the button goes up.
 
-import { useState, type MouseEvent, type PointerEvent } from "react";
+import { useState, type PointerEvent } from "react";
 import { cellName } from "../../../../formula/cell-address";
 import {
   resizeCells,
@@ -34,13 +34,6 @@ export function useLineSizing() {
   const workbook = useOpenWorkbook();
   const [grip, setGrip] = useState<Grip>();
 
-  function resize({ axis, index }: Grip, value: number, automatic = false) {
-    const address = axis === "row" ? cellName(index, 0) : cellName(0, index);
-    void workbook.queueEdit((model, { sheetIndex }) =>
-      resizeCells(model, sheetIndex, address, { axis, value, automatic }),
-    );
-  }
-
   function take(event: PointerEvent) {
     const taken = workbook.isEditable && event.button === 0 && gripAt(event);
     if (!taken) return;
@@ -57,20 +50,19 @@ export function useLineSizing() {
   function release() {
     if (!grip) return;
     setGrip(undefined);
+    const { axis, index } = grip;
     const size = grip.end - grip.start;
-    if (size !== grip.size) resize(grip, inWorkbook[grip.axis](size));
+    if (size === grip.size) return;
+    const address = axis === "row" ? cellName(index, 0) : cellName(0, index);
+    void workbook.queueEdit((model, { sheetIndex }) =>
+      resizeCells(model, sheetIndex, address, { axis, value: inWorkbook[axis](size) }),
+    );
   }
 
-  /** Gives back the usual size. */
-  function reset(event: MouseEvent) {
-    const taken = workbook.isEditable && gripAt(event);
-    if (taken) resize(taken, 0, true);
-  }
-
-  return { grip, take, drag, release, reset };
+  return { grip, take, drag, release };
 }
 
-function gripAt(event: MouseEvent): Grip | undefined {
+function gripAt(event: PointerEvent): Grip | undefined {
   const heading = (event.target as Element).closest<HTMLElement>("[data-row], [data-column]");
   if (!heading) return undefined;
   const { row, column } = heading.dataset;
@@ -82,6 +74,6 @@ function gripAt(event: MouseEvent): Grip | undefined {
   return { axis, index: Number(row ?? column), start, end, size: end - start, way };
 }
 
-function placeOn(axis: Axis, { clientX, clientY }: MouseEvent): number {
+function placeOn(axis: Axis, { clientX, clientY }: PointerEvent): number {
   return axis === "row" ? clientY : clientX;
 }
