@@ -112,6 +112,18 @@ describe("lists", () => {
     );
   });
 
+  test("a numbered list stays one behind a remark, unless it begins anew", async () => {
+    const list = (start: number): BlockNode => ({
+      type: "orderedList",
+      attrs: { start },
+      content: [item(paragraph("a")), item(paragraph("b"))],
+    });
+    const bullets: BlockNode = { type: "bulletList", content: [item(paragraph("c"))] };
+    const text = await body(list(1), paragraph("remark"), list(3), bullets, list(1), list(2));
+    const ids = Array.from(text.matchAll(/<w:numId w:val="(\d)"/g), ([, id]) => Number(id));
+    expect(ids).toEqual([1, 1, 1, 1, 2, 3, 3, 4, 4]);
+  });
+
   test("in a quote, items stand to the right of its line", async () => {
     const list: BlockNode = { type: "bulletList", content: [item(paragraph("a"))] };
     expect(await body({ type: "blockquote", content: [list] })).toContain(
@@ -123,7 +135,7 @@ describe("lists", () => {
     const lists = Array.from({ length: 5_000 }, (_, i): BlockNode => {
       return {
         type: "orderedList",
-        attrs: { start: i + 1 },
+        attrs: { start: 2 * i + 1 },
         content: [item({ type: "paragraph" })],
       };
     });

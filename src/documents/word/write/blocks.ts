@@ -22,14 +22,18 @@ import type { Writing } from "./writing";
 
 type BlockPlace = Surroundings & Room;
 
+/** The last numbered list among the blocks, and the number with which another one goes on. */
+type Numbered = { numbered: { list: number; next: number } };
+
 export function writeBlocks(
   blocks: readonly BlockNode[] = [],
   place: BlockPlace,
   writing: Writing,
 ): string {
+  const around = { ...place, numbered: { list: 0, next: 0 } };
   let markup = "";
   for (const block of blocks) {
-    const next = writeBlock(block, place, writing);
+    const next = writeBlock(block, around, writing);
     // Word makes one table of two that touch.
     if (next.startsWith("<w:tbl>") && markup.endsWith("</w:tbl>")) markup += "<w:p/>";
     markup += next;
@@ -37,7 +41,7 @@ export function writeBlocks(
   return markup;
 }
 
-function writeBlock(block: BlockNode, place: BlockPlace, writing: Writing): string {
+function writeBlock(block: BlockNode, place: BlockPlace & Numbered, writing: Writing): string {
   switch (block.type) {
     case "paragraph":
     case "heading":
@@ -92,15 +96,20 @@ function writeTextBlock(
 
 const takesNumber = new Set(["paragraph", "heading", "codeBlock", "blockquote"]);
 
+/** Behind a remark, a list stays the same one, so that its numbers follow those above in Word, too. */
 function writeList(
   list: BulletListNode | OrderedListNode,
-  place: BlockPlace,
+  { numbered, ...place }: BlockPlace & Numbered,
   writing: Writing,
 ): string {
   const level = place.item ? place.item.level + 1 : 0;
-  const start = (list.type === "orderedList" && list.attrs?.start) || 1;
-  const id = writing.lists.add({ ordered: list.type === "orderedList", start, level });
-  return (list.content ?? [])
+  const items = list.content ?? [];
+  const ordered = list.type === "orderedList";
+  const start = (ordered && list.attrs?.start) || 1;
+  const goesOn = ordered && start === numbered.next;
+  const id = goesOn ? numbered.list : writing.lists.add({ ordered, start, level });
+  if (ordered) Object.assign(numbered, { list: id, next: start + items.length });
+  return items
     .map(({ content = [] }) => {
       const item = { list: id, level, isNumbered: false };
       const hasText = content.length > 0 && takesNumber.has(content[0].type);
