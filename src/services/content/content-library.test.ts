@@ -102,7 +102,7 @@ test("every photo that was listed opens, however many there are", async () => {
 });
 
 test("a photo is shown upright, and saved as it was", async () => {
-  const { library, workspace, add, answer, drawn } = contentLibrary();
+  const { library, workspace, folder, add, answer, drawn } = contentLibrary();
   add("Pier.jpg", phonePhoto);
   const [row] = (await library.localPhotos()).rows;
   const photo = await library.photo(row!.key);
@@ -118,6 +118,10 @@ test("a photo is shown upright, and saved as it was", async () => {
   library.save(library.photoDownload(photo.id), target);
   expect(readFileSync(target)).toEqual(phonePhoto);
   expect(() => library.save(library.photoDownload(photo.id), workspace)).toThrow("regular file");
+
+  // The dialog proposes the photo's own place.
+  library.save(library.photoDownload(photo.id), path.join(folder, "Pier.jpg"));
+  expect(await library.photo(row!.key)).toMatchObject({ name: "Pier.jpg" });
 
   // Whoever asks, and however often the list is read meanwhile: one picture is drawn.
   const before = drawn();

@@ -7,6 +7,7 @@
 
 import type { RenderedPhoto } from "../../core/app/render-photo";
 import { entryAt } from "../../core/files/entry-at";
+import { readRegularFile } from "../../core/files/read-regular-file";
 import type { ContentPage, ContentRow, ContentSearch, PhotoView } from "../../core/model/content";
 import { sameValue } from "../../core/model/same-value";
 import type { ContentDownload, ContentLibrary as Library } from "../../core/services/content";
@@ -22,7 +23,7 @@ import {
   readLocal,
   type LocalItem,
 } from "./local-photos";
-import { photoHeader } from "./photo-header";
+import { largestFile, photoHeader } from "./photo-header";
 import { RecentEntries } from "./recent-entries";
 import {
   accountChanged,
@@ -160,8 +161,13 @@ export class ContentLibrary implements Library {
   save({ bytes, generation }: ContentDownload, target: string): { path: string } {
     if (!this.#isCurrent({ generation }))
       throw new Error("The connected account changed. Download the file again.");
-    if (entryAt(target)?.isFile() === false) throw new Error("Choose a regular file destination.");
-    this.#options.commitCopy(target, bytes);
+    const found = entryAt(target);
+    if (found?.isFile() === false) throw new Error("Choose a regular file destination.");
+    // A photo that is saved in its own place stays the file that the window lists.
+    const isThere =
+      found?.size === bytes.length &&
+      readRegularFile(target, { maxBytes: largestFile }).equals(bytes);
+    if (!isThere) this.#options.commitCopy(target, bytes);
     return { path: target };
   }
 
