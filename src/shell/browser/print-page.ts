@@ -74,10 +74,12 @@ export async function openPrintPage(
     },
 
     async run(expression) {
+      // Older browsers forget an answer that nothing else holds while the page is busy.
+      const held = `globalThis.answer = ${expression}`;
       const { result, exceptionDetails } = await page.send<{
         result: { value?: unknown };
         exceptionDetails?: { text: string; exception?: Thrown };
-      }>("Runtime.evaluate", { expression, awaitPromise: true, returnByValue: true });
+      }>("Runtime.evaluate", { expression: held, awaitPromise: true, returnByValue: true });
       if (exceptionDetails) throw new Error(thrownMessage(exceptionDetails));
       return result.value;
     },
