@@ -541,9 +541,11 @@ test("after a dialog the keyboard is in the worksheet, also once another file wa
   await expect.poll(focusedName).toBe("Sheet1 spreadsheet");
 
   await page.keyboard.type("Half a wor");
-  await button("Save as template").click();
-  await page.getByRole("dialog").press("Escape");
-  await expect.poll(focusedName).toBe("Sheet1 spreadsheet");
+  for (const name of ["Save as template", "Settings & connection"]) {
+    await button(name).click();
+    await page.getByRole("dialog").press("Escape");
+    await expect.poll(focusedName).toBe("Sheet1 spreadsheet");
+  }
 });
 
 test("a document that loaded behind another file has the keyboard when it shows", async () => {

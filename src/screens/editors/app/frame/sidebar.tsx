@@ -3,6 +3,7 @@
 import { Cloud, HardDrive, MessageSquareHeart, RefreshCw, Settings2 } from "lucide-react";
 import type { ConnectionView } from "../../../../core/model/connection-view";
 import { Mark } from "../../../look/mark";
+import { keepKeyboard } from "../../keep-keyboard";
 import { useApp, useWindowState } from "../app-context";
 import { maker } from "../maker";
 import { sections, type Section } from "../sections";
@@ -12,7 +13,7 @@ export function Sidebar() {
   const shown = useWindowState((state) => state.section);
   const connection = useWindowState((state) => state.status!.connection);
   return (
-    <aside className="sidebar">
+    <aside className="sidebar" onMouseDown={keepKeyboard}>
       <div className="brand">
         <Mark />
         <div>
