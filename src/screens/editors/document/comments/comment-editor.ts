@@ -2,10 +2,7 @@
 // that would break one of their rules is refused with that rule's sentence.
 
 import { Editor, Extension, Mark } from "@tiptap/core";
-import {
-  ListItem as ToolkitListItem,
-  OrderedList as ToolkitOrderedList,
-} from "@tiptap/extension-list";
+import { ListItem as ToolkitListItem } from "@tiptap/extension-list";
 import type { Node } from "@tiptap/pm/model";
 import { Plugin } from "@tiptap/pm/state";
 import { StarterKit } from "@tiptap/starter-kit";
@@ -17,7 +14,7 @@ import { cleanPasted } from "../entry/clean-pasted";
 import { toRecord } from "../model/records";
 import { Strike, Subscript, Superscript } from "../schema/marks";
 import { textStyle } from "../schema/text-style";
-import { listsBeginAsTyped, numberedAsTyped } from "../schema/text-blocks";
+import { listsBeginAsTyped, OrderedList as DocumentList } from "../schema/text-blocks";
 import { tablesAsLines } from "./tables-as-lines";
 
 type CommentEditorOptions = {
@@ -102,11 +99,7 @@ function isInLink(target: EventTarget | null): boolean {
 
 // ── What a comment may hold ──────────────────────────────────────────────────
 
-const OrderedList = ToolkitOrderedList.extend({
-  addInputRules() {
-    return numberedAsTyped(this.parent?.());
-  },
-  addProseMirrorPlugins: () => [], // it would make a list of a pasted "3. May"
+const OrderedList = DocumentList.extend({
   addAttributes: () => ({
     start: {
       default: 1,

@@ -2,7 +2,13 @@
 import { expect, test, vi } from "vitest";
 import type { CommentBody, DocumentComment } from "../../../../documents/model/review-state";
 import type { RichDocument } from "../../../../documents/model/rich-document";
-import { documentOf, everything, paragraph, text } from "../../../../documents/testing/documents";
+import {
+  documentOf,
+  everything,
+  item,
+  paragraph,
+  text,
+} from "../../../../documents/testing/documents";
 import { reviewOf } from "../model/review";
 import { checkEdit, paste } from "../testing/check-edit";
 import { openEditor } from "../testing/open-editor";
@@ -158,5 +164,16 @@ test("the comment editor holds what a comment may hold, and nothing else", () =>
     "A comment must contain between 1 and 10,000 text characters.",
   );
   expect(read()).toEqual(before);
+  editor.destroy();
+});
+
+test("a numbered list in a comment goes on counting behind a remark", () => {
+  const content = ["a", "b", "c"].map((words) => item(paragraph(words)));
+  const body = { type: "doc", content: [{ type: "orderedList", content }] } as CommentBody;
+  const editor = createCommentEditor({ body, label: "Comment text", refused: vi.fn() });
+  editor.mount(document.createElement("div"));
+  editor.commands.setTextSelection(8); // before "b"
+  editor.commands.liftListItem("listItem");
+  expect(editor.state.doc.lastChild!.attrs.start).toBe(2);
   editor.destroy();
 });

@@ -36,3 +36,10 @@ test.each<[what: string, before: BlockNode[], at: number, keys: string[], after:
   });
   expect(doc.content).toEqual(after);
 });
+
+test("a numbered list begins with the number that is chosen for it", () => {
+  const { editor } = openEditor(documentOf(list(1, "a"), note, list(2, "b"), note, list(3, "c")));
+  const starts = () => editor.state.doc.children.flatMap(({ attrs }) => attrs.start ?? []);
+  editor.view.dispatch(editor.state.tr.setNodeAttribute(10, "start", 7));
+  expect(starts()).toEqual([1, 7, 8]);
+});

@@ -26,9 +26,10 @@ export const keepCounting: Plugin["spec"]["appendTransaction"] = (edits, before,
           const isPart = part.from === first || part.list.lastChild === list.lastChild;
           if (!isPart || part.from < now.to) continue;
           const place = tr.mapping.map(part.from);
+          const number = part.start === start ? now.next : part.start; // another one was chosen
           if (goesOn && part.from === now.to && from !== above.to) tr.join(place);
-          else if (part.start !== now.next) tr.setNodeAttribute(place, "start", now.next);
-          now = { to: part.to, next: now.next + part.next - part.start };
+          else if (part.start !== number) tr.setNodeAttribute(place, "start", number);
+          now = { to: part.to, next: number + part.next - part.start };
         }
         above = { to, next };
       }

@@ -53,7 +53,7 @@ export const OrderedList = ToolkitOrderedList.extend({
  * The toolkit's rules, which make a list at any number, for those alone that begin one or go on
  * with one above. So "3. May" stays text.
  */
-export function numberedAsTyped(rules: InputRule[] = []): InputRule[] {
+function numberedAsTyped(rules: InputRule[] = []): InputRule[] {
   for (const rule of rules) {
     const { handler: makeList } = rule;
     rule.handler = (typed) => {
