@@ -81,7 +81,9 @@ test("of a long text, only what is in sight has marks", async () => {
 });
 
 test("a letter is marked before it has the keyboard, but for its addresses", async ({ skip }) => {
-  const canMarkFields = await page.evaluate(() => "createValueRange" in HTMLTextAreaElement.prototype);
+  const canMarkFields = await page.evaluate(
+    () => "createValueRange" in HTMLTextAreaElement.prototype,
+  );
   skip(!canMarkFields, "this browser is too old to mark words in fields");
   await page.getByRole("button", { name: "Mail", exact: true }).click();
   await page.getByRole("button", { name: "New message" }).click();
