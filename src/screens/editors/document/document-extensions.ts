@@ -9,12 +9,11 @@ import { FormatText } from "./edits/format-text";
 import { UndoSteps } from "./edits/undo-steps";
 import { Entry } from "./entry/entry";
 import { ModelGuard } from "./entry/model-guard";
-import { BackspaceKey } from "./keys/backspace-key";
 import { CellArrows } from "./keys/cell-arrows";
-import { DeleteKey } from "./keys/delete-key";
 import { EnterKey } from "./keys/enter-key";
 import { EscapeKey } from "./keys/escape-key";
-import { ListKeys, TabKey } from "./keys/tab-key";
+import { JoinKeys } from "./keys/join-keys";
+import { TabKey } from "./keys/tab-key";
 import { TextEnds } from "./keys/text-ends";
 import { TypeBehind } from "./keys/type-behind";
 import { EndlessWords } from "./pages/endless-words";
@@ -68,7 +67,6 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     Paragraph,
     Heading,
     ListItem,
-    ListKeys,
     OrderedList,
     CodeBlock,
     Code,
@@ -102,10 +100,9 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     DrawnMarks,
     TamwickReview.configure({ report }),
     Entry.configure({ report }),
-    BackspaceKey,
-    DeleteKey,
     EnterKey,
     EscapeKey,
+    JoinKeys,
     CellArrows,
     TextEnds,
     TabKey,

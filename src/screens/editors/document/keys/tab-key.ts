@@ -3,7 +3,6 @@
 // Several selected paragraphs stay as they are. Shift+Tab does nothing, and F6 leads out of the text.
 
 import { Extension } from "@tiptap/core";
-import { ListKeymap } from "@tiptap/extension-list";
 import { typeText } from "../edits/type-text";
 
 export const TabKey = Extension.create({
@@ -19,13 +18,5 @@ export const TabKey = Extension.create({
       },
       "Shift-Tab": () => true,
     };
-  },
-});
-
-/** Its Tab key would move a paragraph below a list into the last item. */
-export const ListKeys = ListKeymap.extend({
-  addKeyboardShortcuts() {
-    const { Tab: _, ...keys } = this.parent!();
-    return keys;
   },
 });

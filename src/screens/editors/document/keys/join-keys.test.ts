@@ -3,6 +3,7 @@ import type { Editor } from "@tiptap/core";
 import { undoDepth } from "@tiptap/pm/history";
 import { Selection } from "@tiptap/pm/state";
 import { expect, test } from "vitest";
+import { textOf } from "../../../../documents/model/references";
 import type { BlockNode } from "../../../../documents/model/rich-document";
 import {
   cell,
@@ -95,4 +96,49 @@ test("Delete in an empty item draws the next one up", () => {
   editor.commands.setTextSelection(3);
   press(editor);
   expect(`${editor.state.doc.firstChild}`).toBe('bulletList(listItem(paragraph("b")))');
+});
+
+test.each([
+  ["an empty line, and stops", [paragraph(), paragraph("b")], [paragraph("b")]],
+  ["nothing at the end", [paragraph()], [paragraph()]],
+])("Backspace below a table takes away %s", (_, below, left) => {
+  const { editor } = openEditor(documentOf(table(cell("a")), ...below));
+  editor.commands.setTextSelection(editor.state.doc.firstChild!.nodeSize + 1);
+  for (let i = 0; i < 3; i += 1) press(editor, false, "Backspace");
+  expect(editor.state.doc.textContent).toBe(`a${left.map(textOf).join("")}`);
+  expect(editor.state.doc.childCount).toBe(1 + left.length);
+  expect(editor.state.selection.$from.depth).toBe(1);
+});
+
+test.each<[line: string, blocks: BlockNode[], at: number, after: string]>([
+  [
+    "below a quotation",
+    [{ type: "blockquote", content: [paragraph("a")] }, paragraph("b")],
+    6,
+    'blockquote(paragraph("ab"))',
+  ],
+  [
+    "in a quotation",
+    [{ type: "blockquote", content: [paragraph("a"), paragraph("b")] }],
+    5,
+    'blockquote(paragraph("ab"))',
+  ],
+  [
+    "below an empty item",
+    [list(item(paragraph("a")), item(paragraph())), paragraph("b")],
+    12,
+    'bulletList(listItem(paragraph("a"))), paragraph("b")',
+  ],
+])("Backspace %s joins the lines", async (_, blocks, at, after) => {
+  const opened = openEditor(documentOf(...blocks));
+  opened.editor.commands.setTextSelection(at);
+  await checkEdit(opened, () => press(opened.editor, false, "Backspace"));
+  expect(opened.editor.state.doc.children.join(", ")).toBe(after);
+});
+
+test("Delete at the end of a list takes away the page break below it", async () => {
+  const opened = openEditor(documentOf(list(item(paragraph("a"))), { type: "pageBreak" }, spaced));
+  opened.editor.commands.setTextSelection(4);
+  await checkEdit(opened, () => press(opened.editor));
+  expect(`${opened.editor.state.doc}`).toBe('doc(bulletList(listItem(paragraph("a"))), paragraph)');
 });
