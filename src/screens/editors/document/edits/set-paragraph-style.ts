@@ -1,12 +1,12 @@
+import type { Editor } from "@tiptap/core";
 import { Fragment, type Node } from "@tiptap/pm/model";
 import type { FullLayout } from "../../../../documents/model/layout";
 import { withBreaks } from "../model/to-editor";
-import type { OpenDocument } from "../open-document";
 import { edit } from "./edit";
 import { changeParagraphs } from "./set-paragraphs";
 
 /** Makes headings of the selected paragraphs, or plain text at level 0. Their settings stay. */
-export function setParagraphStyle(document: OpenDocument, level: number): void {
+export function setParagraphStyle(document: { editor: Editor }, level: number): void {
   const { nodes } = document.editor.schema;
   const type = level ? nodes.heading! : nodes.paragraph!;
   const { defaultSize } = document.editor.state.doc.attrs.pageLayout as FullLayout;

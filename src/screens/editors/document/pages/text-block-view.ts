@@ -2,7 +2,7 @@
 // written straight to their elements: as decorations of the toolkit, thousands of them
 // would be gone through at every key.
 
-import type { NodeViewRenderer, RawCommands } from "@tiptap/core";
+import type { NodeViewRenderer } from "@tiptap/core";
 import { Heading as ToolkitHeading } from "@tiptap/extension-heading";
 import { Paragraph as ToolkitParagraph } from "@tiptap/extension-paragraph";
 import type { Node } from "@tiptap/pm/model";
@@ -184,13 +184,4 @@ const addNodeView = (): NodeViewRenderer => {
 };
 
 export const Paragraph = ToolkitParagraph.extend({ addNodeView });
-export const Heading = ToolkitHeading.extend({
-  addNodeView,
-  /** On a line without text, what is typed looks like a heading, whatever its font was. */
-  addCommands() {
-    const commands = this.parent!();
-    const toggleHeading: RawCommands["toggleHeading"] = (attributes) =>
-      commands.toggleHeading!({ ...attributes, ...{ emptyLook: null } });
-    return { ...commands, toggleHeading };
-  },
-});
+export const Heading = ToolkitHeading.extend({ addNodeView });
