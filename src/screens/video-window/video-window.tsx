@@ -63,7 +63,8 @@ export function VideoWindow() {
   }
 
   return (
-    <main className="video-window">
+    // So the space bar pauses the film, and doesn't press once more what was clicked.
+    <main className="video-window" onClick={({ detail }) => detail > 0 && element.current?.focus()}>
       <header>
         <h1>{film?.name ?? "Tamwick Video"}</h1>
         <label>
@@ -118,6 +119,9 @@ type FilmProps = {
 
 /** Made anew for each film. */
 function Film({ film, element, ...options }: FilmProps) {
-  useEffect(() => showFilm(element.current!, film, options), [film.id, film.url]);
+  useEffect(() => {
+    if (document.activeElement === document.body) element.current!.focus({ focusVisible: false });
+    return showFilm(element.current!, film, options);
+  }, [film.id, film.url]);
   return <video {...mediaControls} ref={element} playsInline aria-label={film.name} />;
 }

@@ -56,9 +56,17 @@ export function MediaPlayer(props: MediaPlayerProps) {
     if (shellSelection) player.playShellFile(shellSelection);
   }, [player, shellSelection]);
 
+  /** So the space bar pauses what plays, and doesn't press once more what was clicked. */
+  function giveKeyboard() {
+    requestAnimationFrame(() =>
+      stage.current?.querySelector<HTMLElement>("audio, video")?.focus({ preventScroll: true }),
+    );
+  }
+
   function playQueue(rows: QueueRow[]) {
     player.playQueue(rows);
     requestAnimationFrame(() => stage.current?.scrollIntoView({ block: "center" }));
+    giveKeyboard();
   }
 
   return (
@@ -114,7 +122,7 @@ export function MediaPlayer(props: MediaPlayerProps) {
           {saved.warning}
         </p>
       )}
-      <div className="media-work">
+      <div className="media-work" onClick={({ detail }) => detail > 0 && giveKeyboard()}>
         <Stage player={player} row={row} ref={stage} />
         <PlayQueue
           kind={kind}

@@ -64,7 +64,6 @@ test("songs of the disk follow each other, and are there after a restart", async
   choose(clip("song.wav").file, clip("song.opus").file, clip("song-alac.m4a").file);
   await first.press("Open music");
   await first.press(/song\.wav/);
-  await first.page.locator("audio").focus();
   await first.page.getByText("Its codec may be unsupported").waitFor();
   expect(await first.page.evaluate("document.activeElement.ariaLabel")).toBe("song-alac.m4a");
   expect(await first.page.evaluate("played")).toEqual(["song.wav", "song.opus"]);
@@ -117,6 +116,10 @@ test("a film of the server moves between the windows, and goes on after a restar
   await first.press("Browse server library");
   await first.press("Play: Estuary");
   await plays(first.page, "Estuary", 1);
+  const isPaused = (film: HTMLVideoElement) => film.paused;
+  await first.page.keyboard.press("Space");
+  expect(await first.page.locator("video").evaluate(isPaused)).toBe(true);
+  await first.page.keyboard.press("Space");
 
   const loudness = (film: HTMLVideoElement) => film.volume;
   await first.page.locator("video").evaluate((film: HTMLVideoElement) => (film.volume = 0.25));
@@ -126,10 +129,9 @@ test("a film of the server moves between the windows, and goes on after a restar
   await plays(window, "Estuary", 2);
   const video = window.locator("video");
   expect(await video.evaluate(loudness)).toBe(0.25);
-  const place = await video.evaluate((film: HTMLVideoElement) => {
-    film.pause();
-    return film.currentTime;
-  });
+  await window.keyboard.press("Space");
+  expect(await video.evaluate(isPaused)).toBe(true);
+  const place = await video.evaluate((film: HTMLVideoElement) => film.currentTime);
   expect(await accessibilityFaults(window)).toEqual([]);
   await window.close();
   await first.page.locator("video:focus").waitFor(); // it has the keyboard, as its button had
