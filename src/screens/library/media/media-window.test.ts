@@ -139,6 +139,8 @@ test("a film of the server moves between the windows, and goes on after a restar
   await first.press("Play: Harbour"); // another one, and its place is kept
   await plays(first.page, "Harbour");
   expect(await first.page.locator("video").evaluate(loudness)).toBe(0.25);
+  await first.press("Calendar");
+  await first.press("Video");
   const { y, height } = (await first.page.locator("video").boundingBox())!;
   expect(y + height).toBeLessThan(await first.page.evaluate(() => innerHeight));
   await first.end();
