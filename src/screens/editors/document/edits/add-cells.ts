@@ -2,9 +2,9 @@
 // cells beside them, as in Word.
 
 import type { RawCommands } from "@tiptap/core";
-import type { Node } from "@tiptap/pm/model";
 import type { Command, Transaction } from "@tiptap/pm/state";
 import { addColumnAfter, addRowAfter, selectedRect, TableMap, type Rect } from "@tiptap/pm/tables";
+import { attributesLike } from "../schema/empty-look";
 
 type NewCells = {
   tableStart: number;
@@ -53,15 +53,7 @@ function beginLikeOthers(tr: Transaction, { tableStart, isNew, example }: NewCel
     const text = other.firstChild!;
     // Headings of a table have a look of their own.
     if (text.type.name !== "paragraph" || other.type !== table.nodeAt(at)!.type) continue;
-    const attrs = { ...text.attrs, pageBreakBefore: null, emptyLook: lookOf(text) };
-    tr.setNodeMarkup(tableStart + at + 1, undefined, attrs);
+    tr.setNodeMarkup(tableStart + at + 1, undefined, attributesLike(text));
   }
   return tr;
-}
-
-/** The font, size and colour, but neither emphasis nor links and comments. */
-function lookOf({ attrs, firstChild }: Node): unknown {
-  if (!firstChild) return attrs.emptyLook;
-  const style = firstChild.marks.find(({ type }) => type.name === "textStyle");
-  return style ? [style.toJSON()] : null;
 }

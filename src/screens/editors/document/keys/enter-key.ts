@@ -3,6 +3,7 @@
 import { Extension, type Editor } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import { AllSelection, TextSelection } from "@tiptap/pm/state";
+import { attributesLike } from "../schema/empty-look";
 
 export const EnterKey = Extension.create({
   name: "enterKey",
@@ -50,27 +51,25 @@ function beginTextBelowHeading(editor: Editor): boolean {
   const { $from: cursor } = selection;
   const heading = cursor.parent;
   const isAtEnd = selection.empty && cursor.parentOffset === heading.content.size;
-  if (heading.type.name !== "heading" || cursor.depth !== 1 || !isAtEnd || !lookOf(heading))
+  if (heading.type.name !== "heading" || cursor.depth !== 1 || !isAtEnd || !hasStyle(heading))
     return false;
   const example = textBeside(doc, cursor.index(0));
   return editor
     .chain()
     .splitBlock({ keepMarks: false })
     .command(({ tr }) => {
-      const look = example && lookOf(example);
-      if (!look) return true;
-      const attrs = { ...example.attrs, pageBreakBefore: null };
-      tr.setNodeMarkup(tr.selection.$from.before(), undefined, attrs).setStoredMarks([look]);
+      const line = tr.selection.$from.before();
+      if (example) tr.setNodeMarkup(line, undefined, attributesLike(example));
       return true;
     })
     .run();
 }
 
-const lookOf = (block: Node) =>
-  block.firstChild?.marks.find(({ type }) => type.name === "textStyle");
+const hasStyle = ({ firstChild }: Node) =>
+  !!firstChild?.marks.some(({ type }) => type.name === "textStyle");
 
 /** The next paragraph with text, or else the last one before. */
 function textBeside({ children }: Node, index: number): Node | undefined {
-  const isText = (block: Node) => block.type.name === "paragraph" && lookOf(block) !== undefined;
+  const isText = (block: Node) => block.type.name === "paragraph" && hasStyle(block);
   return children.slice(index).find(isText) ?? children.slice(0, index).findLast(isText);
 }

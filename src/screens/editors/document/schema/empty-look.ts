@@ -3,7 +3,7 @@
 
 import { Extension } from "@tiptap/core";
 import { closeHistory } from "@tiptap/pm/history";
-import { Mark, type Node } from "@tiptap/pm/model";
+import { Mark, type Attrs, type Node } from "@tiptap/pm/model";
 import { Plugin, type EditorState, type Transaction } from "@tiptap/pm/state";
 import type { Mark as MarkRecord } from "../../../../documents/model/rich-document";
 import { toMarkRecords } from "../model/records";
@@ -55,11 +55,21 @@ export function toLook(marks: readonly Mark[]): MarkRecord[] | null {
   return marks.length > 0 ? toMarkRecords(marks) : null;
 }
 
+/**
+ * The attributes with which a line without text begins like the text of another: in its font, size
+ * and colour, but without emphasis, links and comments.
+ */
+export function attributesLike({ attrs, firstChild }: Node): Attrs {
+  const style = firstChild?.marks.filter(({ type }) => type.name === "textStyle");
+  const emptyLook = style ? toLook(style) : attrs.emptyLook;
+  return { ...attrs, pageBreakBefore: null, emptyLook };
+}
+
 /** The font of a paragraph without text. */
 export function emptyStyle(block: Node): string {
-  const look = hasLook(block) ? (block.attrs.emptyLook as MarkRecord[] | null) : null;
-  const style = look?.find((mark) => mark.type === "textStyle");
+  const look = hasLook(block) ? lookOf(block) : Mark.none;
+  const style = look.find(({ type }) => type.name === "textStyle");
   if (!style) return "";
-  const { fontFamily, fontSize } = style.attrs ?? {};
+  const { fontFamily, fontSize } = style.attrs;
   return textStyleHtml({ fontFamily, fontSize }).style;
 }
