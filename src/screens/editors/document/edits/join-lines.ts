@@ -39,14 +39,15 @@ export function joinLines(
   return { content, place };
 }
 
-/** Gives false where no list begins it: that is left to the toolkit. */
+/** Gives false within one line, and where a table is reached: that is left to the toolkit. */
 export function deleteLines(tr: Transaction): boolean {
   const { selection } = tr;
   const { $from, $to } = selection;
-  const isText = selection instanceof TextSelection && !$from.sameParent($to);
-  if (!isText || $from.depth === depthAround($from) + 1) return false;
+  if (!(selection instanceof TextSelection) || $from.sameParent($to)) return false;
   const marks = $from.marksAcross($to);
-  const isDone = replaceLines(tr, (before, after) => joinLines(before, after));
+  // The first line stays, unless text is left in the last one alone.
+  const goesOn = $from.parentOffset > 0 || $to.parentOffset === $to.parent.content.size;
+  const isDone = replaceLines(tr, (before, after) => joinLines(before, after, undefined, goesOn));
   if (isDone && marks) tr.ensureMarks(marks); // for the next letter
   return isDone;
 }

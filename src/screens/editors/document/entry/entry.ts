@@ -35,6 +35,12 @@ export const Entry = Extension.create<{ report: (message: string) => void }>({
         transformPasted: (slice, { state, dragging }) =>
           cleanPasted((dragging && wordsOf(slice)) || slice, state.doc),
         handleDrop: dropLines,
+        handleTextInput({ state, dispatch }, _from, _to, text) {
+          const { tr } = state;
+          if (!deleteLines(tr)) return false;
+          dispatch(tr.insertText(text).scrollIntoView());
+          return true;
+        },
         handlePaste({ state, dispatch }, event, slice) {
           if (pastePicture(editor, event, slice, options.report)) return true;
           const tr =
