@@ -48,6 +48,9 @@ test("pairs, syncs, outlasts a locked credential store, and disconnects", async 
   await first.dialog.getByRole("button", { name: "Pair and enable sync" }).click();
   await first.says("Access: Tamwick Zezavav");
   await first.says("Up to date.");
+  // Who has typed the code at the end of the dialog sees it, too.
+  const status = first.dialog.locator(".connection-status");
+  await expect.poll(async () => (await status.boundingBox())!.y).toBeGreaterThan(0);
   const letter = path.join(profile, "Tamwick/Letters/a.txt");
   expect(readFileSync(letter, "utf8")).toBe("From the web");
   expect(server.files.at("Tamwick Zezavav/Documents")).toBeDefined();

@@ -30,6 +30,7 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
   const { isBusy, refusal, run } = useDialogWork();
   const report = useContext(WindowReport);
 
+  const status = useRef<HTMLParagraphElement>(null);
   const alert = useRef<HTMLParagraphElement>(null);
   useEffect(() => void alert.current?.scrollIntoView({ block: "nearest" }), [refusal]);
 
@@ -53,11 +54,12 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
     await save();
     await zezavavRequest("pair", { code });
     setCode("");
+    status.current?.scrollIntoView({ block: "nearest" }); // it tells that this has worked
   }
 
   return (
     <Modal title="Connection & offline sync" onClose={onClose}>
-      <p className="connection-status" role="status">
+      <p className="connection-status" role="status" ref={status}>
         <Wifi size={18} aria-hidden="true" /> {connection.status.message}
       </p>
       <SyncReport {...connection.status} />
