@@ -3,11 +3,14 @@
 import {
   deleteCharBackwardStrict,
   deleteLineBoundaryBackward,
+  indentWithTab,
   insertNewline,
+  insertNewlineAndIndent,
   redo,
   standardKeymap,
   undo,
 } from "@codemirror/commands";
+import { indentUnit } from "@codemirror/language";
 import { EditorView, keymap, type KeyBinding } from "@codemirror/view";
 import { undoKey } from "../../shortcut-key";
 import { moves, stayInRow } from "./moves";
@@ -34,6 +37,12 @@ export const keys = [
 
 /** With Shift it leaves the text. */
 export const tabKey = keymap.of([{ key: "Tab", run: insertTab }]);
+
+/** Code is indented, as everywhere: beside it stand buttons that the next blank would press. */
+export const codeKeys = [
+  indentUnit.of("    "),
+  keymap.of([indentWithTab, { key: "Enter", run: insertNewlineAndIndent }]),
+];
 
 /** It moves from where it stands, also when somebody has scrolled on: only lines in sight are drawn. */
 function showCursor({ key }: KeyboardEvent, view: EditorView) {

@@ -2,8 +2,14 @@
 // library behind this one was made for code.
 
 import type { Locator, Page } from "playwright-core";
-import { expect, test } from "vitest";
-import { screensInBrowser } from "../../testing/screens-in-browser";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { screensInBrowser, type Screens } from "../../testing/screens-in-browser";
+
+let screens: Screens;
+beforeAll(async () => {
+  screens = await screensInBrowser();
+});
+afterAll(() => screens.close());
 
 const twoLines = ["Shift+ArrowDown", "Shift+ArrowDown"];
 const row = "m".repeat(40); // a second one doesn't fit beside it
@@ -40,27 +46,34 @@ const cases: [what: string, text: string, keys: string[], expected: string][] = 
 ];
 
 test("a text is written as in any field", async () => {
-  const screens = await screensInBrowser();
-  try {
-    const page = await screens.open({ width: 960, height: 680 });
-    await page.keyboard.press("Control+o");
-    const text = page.getByRole("textbox", { name: "Plain text document" });
-    await text.waitFor();
-    await copy(page, "pasted");
-    for (const [what, before, keys, expected] of cases) {
-      await page.keyboard.press("Control+a");
-      await page.keyboard.press("Delete");
-      await page.keyboard.insertText(before);
-      for (const key of keys)
-        if (key === "click") await text.click({ position: { x: 700, y: 40 } });
-        else if (key === "doubleClick") await text.dblclick({ position: { x: 700, y: 40 } });
-        else if (key === "drag") await dragToEnd(page, text.locator(".cm-line"));
-        else await page.keyboard.press(key);
-      expect((await text.locator(".cm-line").allTextContents()).join("\n"), what).toBe(expected);
-    }
-  } finally {
-    await screens.close();
+  const page = await screens.open({ width: 960, height: 680 });
+  await page.keyboard.press("Control+o");
+  const text = page.getByRole("textbox", { name: "Plain text document" });
+  await text.waitFor();
+  await copy(page, "pasted");
+  for (const [what, before, keys, expected] of cases) {
+    await page.keyboard.press("Control+a");
+    await page.keyboard.press("Delete");
+    await page.keyboard.insertText(before);
+    for (const key of keys)
+      if (key === "click") await text.click({ position: { x: 700, y: 40 } });
+      else if (key === "doubleClick") await text.dblclick({ position: { x: 700, y: 40 } });
+      else if (key === "drag") await dragToEnd(page, text.locator(".cm-line"));
+      else await page.keyboard.press(key);
+    expect((await text.locator(".cm-line").allTextContents()).join("\n"), what).toBe(expected);
   }
+});
+
+test("code keeps the keyboard and its indentation", async () => {
+  const page = await screens.open({ width: 960, height: 680 });
+  await page.keyboard.press("Control+n");
+  for (const name of ["Developer", "Macros"]) await page.getByRole("button", { name }).click();
+  const code = page.getByRole("textbox", { name: "VBA source" });
+  await code.click();
+  await page.keyboard.press("Control+a");
+  for (const key of ["a", "Enter", "Tab", "b", "Enter", "c", "Enter", "Shift+Tab", "d"])
+    await page.keyboard.press(key);
+  expect(await code.locator(".cm-line").allTextContents()).toEqual(["a", "    b", "    c", "d"]);
 });
 
 async function dragToEnd(page: Page, line: Locator) {

@@ -13,7 +13,7 @@ import { Decoration, EditorView, type DecorationSet } from "@codemirror/view";
 import { useEffect, useEffectEvent, useLayoutEffect, useRef } from "react";
 import { endlessPieces, pieceStyle } from "../../../core/model/text/strangers-text";
 import { markWrongWords } from "../../wrong-words/mark-wrong-words";
-import { keys, tabKey } from "./keys";
+import { codeKeys, keys, tabKey } from "./keys";
 import { keepLineEnds, wholeText } from "./line-ends";
 import "./plain-text.css";
 import { selectByPointer } from "./pointer";
@@ -23,7 +23,7 @@ type PlainTextProps = {
   label: string;
   text: string;
   isReadOnly: boolean;
-  /** Rather than code in a dialog: with spelling, tabs, and lines as wide as the field. */
+  /** Rather than code in a dialog: with spelling, and lines as wide as the field. */
   isDocument?: boolean;
   onChange: (text: string) => void;
 };
@@ -45,7 +45,8 @@ export function PlainText(props: PlainTextProps) {
     const state = EditorState.create({
       doc: text,
       extensions: [
-        isDocument ? [ofDocuments, extensions] : extensions,
+        isDocument ? ofDocuments : codeKeys,
+        extensions,
         keepLineEnds(text),
         readOnly.of(EditorState.readOnly.of(isReadOnly)),
         EditorView.contentAttributes.of(attributes),
