@@ -109,8 +109,6 @@ export class FileMacros {
   readonly #pause = new TypingPause(() => void this.keepTyped().catch(() => {}));
   /** The local modules as their files have them. */
   #imported: readonly VbaModuleSource[] = [];
-  /** The modules that a copy was saved with. */
-  #copied: readonly VbaModuleDraft[] | undefined;
   #state: MacrosState = {
     kind: "custom",
     custom: newModuleTemplate,
@@ -303,8 +301,7 @@ export class FileMacros {
       saved = await this.#write(() => zezavavRequest("vbaProjectSaveCopy", copy));
     });
     if (!saved || opening !== this.#opening) return undefined;
-    this.#copied = this.#state.drafts;
-    this.#keepSoon();
+    this.resetSource(); // the changes are in the copy, and this file's own macros run again
     this.#editor.showCopy(saved);
     return saved;
   }
@@ -474,7 +471,7 @@ export class FileMacros {
   readonly keepTyped = async (): Promise<void> => {
     this.#pause.end();
     const { custom, originals, drafts, draft, modules, module, compilerArguments } = this.#state;
-    const isSaved = drafts === this.#copied || this.changes.length === 0;
+    const isSaved = this.changes.length === 0;
     const isLocal = modules !== this.#imported || compilerArguments !== "";
     const typed: TypedMacros = {
       custom,

@@ -195,7 +195,7 @@ test("edits come back as they were, also where others have changed the project s
 });
 
 test("a copy with other modules opens as a file of its own", async () => {
-  const { asked, press, editor, onClose } = await openPanel();
+  const { asked, press, editor, onClose, close, reopen } = await openPanel();
   await press("New standard module…");
   await fill({ "Module name": "Second" });
   await press("Create module");
@@ -205,6 +205,9 @@ test("a copy with other modules opens as a file of its own", async () => {
   ]);
   expect(editor.showCopy).toHaveBeenCalledWith(expect.objectContaining({ id: "copy" }));
   expect(onClose).toHaveBeenCalledWith(false);
+  await close();
+  await reopen();
+  expect(button("Run").disabled).toBe(false); // the file itself has its macros as before
 });
 
 test("a project of local files is checked with its compiler arguments", async () => {
