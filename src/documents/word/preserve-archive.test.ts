@@ -70,16 +70,6 @@ test("the third save keeps what the first one kept", () => {
   expect(findState(third, documentStatePart)?.value.preserveArchive).toBe(true);
 });
 
-test("an old model that Word kept under another name is dropped", () => {
-  const renamed = save(original);
-  renamed.set("customXml/item2.xml", renamed.get(documentStatePart)!);
-  renamed.delete(documentStatePart);
-  renamed.set("customXml/itemProps2.xml", Buffer.from("<props/>"));
-  const about = relationships({ rId1: ["customXmlProps", "itemProps2.xml"] });
-  renamed.set("customXml/_rels/item2.xml.rels", Buffer.from(about));
-  expect([...save(renamed).keys()].sort()).toEqual([...save(original).keys()].sort());
-});
-
 test("the saved file opens as it was saved", () => {
   const result = readRichDocument(packDocument(save(original)));
   expect(result).toMatchObject({ model, editable: true, preserveArchive: true });

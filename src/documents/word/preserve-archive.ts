@@ -13,6 +13,7 @@ import {
   relationshipsPart,
   relationshipTarget,
 } from "../../core/office/relationships";
+import { documentStatePart } from "../../core/office/state-part";
 import { packXml } from "../../core/office/xml/write-xml";
 import {
   append,
@@ -26,7 +27,7 @@ import {
 import { aliasKey } from "../../core/office/zip/part-name";
 import { documentLayout } from "../model/layout";
 import type { RichDocument } from "../model/rich-document";
-import { addDocumentState, documentStates } from "./document-state";
+import { addDocumentState } from "./document-state";
 import { keepMargins } from "./keep-margins";
 
 const packageRelationships = relationshipsPart("");
@@ -40,7 +41,7 @@ export function preserveWordArchive(
   const result = new Map(fresh);
   keepMargins(result, original, documentLayout(model.layout));
   makeRoomForProperties(result, original);
-  const left = new Set([contentTypesPart, packageRelationships, ...partsOfStates(original)]);
+  const left = new Set([contentTypesPart, packageRelationships, documentStatePart]);
   const carriedOver = [...original.keys()].filter(
     (part) => !part.startsWith("word/") && !left.has(part),
   );
@@ -50,17 +51,6 @@ export function preserveWordArchive(
   joinCustomXml(result, original);
   addDocumentState(result, model, { preserveArchive: true });
   return result;
-}
-
-/** Word adds a part about each. */
-function partsOfStates(original: OfficeFiles): string[] {
-  return documentStates(original).flatMap((part) => [
-    part,
-    relationshipsPart(part),
-    ...[...officeRelationships(original, part).values()].map(({ target }) =>
-      relationshipTarget(part, target),
-    ),
-  ]);
 }
 
 /** New extensions are added; where the types of the fresh package differ, the part gets its own. */

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { NS } from "../../core/office/office-xml";
 import { documentStatePart } from "../../core/office/state-part";
+import { relationships } from "../../core/office/testing/package-of";
 import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { writeOfficeArchive } from "../../core/office/zip/write-archive";
 import { sameDocument } from "../model/canonical";
@@ -15,10 +16,9 @@ import { saveOverImport } from "./save-over-import";
 async function savedTwice(original: OfficeFiles): Promise<OfficeFiles> {
   const { model } = importWordDocument(original);
   let archive: Uint8Array = writeOfficeArchive(original);
-  for (const words of ["one", "two"]) {
-    const quote: BlockNode = { type: "blockquote", content: [paragraph(words)] };
-    const content = [...model.doc.content!, quote];
-    archive = await saveOverImport({ ...model, doc: { type: "doc", content } }, archive);
+  for (const defaultFont of ["Georgia", model.layout!.defaultFont]) {
+    const edited = { ...model, layout: { ...model.layout, defaultFont } };
+    archive = await saveOverImport(edited, archive);
   }
   return validateOfficeArchive(archive);
 }
@@ -74,6 +74,40 @@ test("a header keeps its place and its style, also with another text", async () 
   }
   expect(await headerAfter("Edited ")).toMatch(/"right".*>Edited</);
   expect(await headerAfter("Two\nlines")).toMatch(/>Two<.*>lines</);
+});
+
+test("a file of ours that Word has saved keeps its styles, and no old model", async () => {
+  const styles = `<w:style w:styleId="quiet">${w("name", "Quiet")}</w:style>`;
+  const original = wordPackage(p(r("First")), { styles });
+  const { model } = importWordDocument(original);
+  const saveWith = async (words: string, archive: Uint8Array) => {
+    const doc = { ...model.doc, content: [...model.doc.content!, paragraph(words)] };
+    return validateOfficeArchive(await saveOverImport({ ...model, doc }, archive));
+  };
+  const files = await saveWith("more", writeOfficeArchive(original));
+  files.set("customXml/item1.xml", files.get(documentStatePart)!);
+  files.delete(documentStatePart);
+  const links = Buffer.from(files.get("word/_rels/document.xml.rels")!).toString();
+  const renamed = links.replace(documentStatePart, "customXml/item1.xml");
+  files.set("word/_rels/document.xml.rels", Buffer.from(renamed));
+  const about = relationships({ rId1: ["customXmlProps", "itemProps1.xml"] });
+  files.set("customXml/_rels/item1.xml.rels", Buffer.from(about));
+  files.set("customXml/itemProps1.xml", Buffer.from("<props/>"));
+  const saved = await saveWith("other", writeOfficeArchive(files));
+  expect([...saved.keys()].filter((part) => part.startsWith("customXml/"))).toEqual([
+    documentStatePart,
+  ]);
+  expect(Buffer.from(saved.get("word/styles.xml")!).toString()).toContain("Quiet");
+});
+
+test("a file without any text keeps its styles with the first words", async () => {
+  const original = wordPackage("", {
+    styles: `<w:style w:styleId="a">${w("name", "Quiet")}</w:style>`,
+  });
+  const { model } = importWordDocument(original);
+  const edited = { ...model, doc: { ...model.doc, content: [paragraph("First")] } };
+  const saved = validateOfficeArchive(await saveOverImport(edited, writeOfficeArchive(original)));
+  expect(Buffer.from(saved.get("word/styles.xml")!).toString()).toContain("Quiet");
 });
 
 test("what was deleted is nowhere in the file that is sent on", async () => {

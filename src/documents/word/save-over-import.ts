@@ -8,11 +8,10 @@ import { documentStatePart } from "../../core/office/state-part";
 import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { sameDocument } from "../model/canonical";
 import type { RichDocument } from "../model/rich-document";
-import { addDocumentState, documentStates, packDocument } from "./document-state";
+import { addDocumentState, packDocument } from "./document-state";
 import { editImported, showsEdit } from "./edit/edit-document";
-import { itemsApart } from "./edit/items-apart";
-import { leafBlocks } from "./edit/leaf-blocks";
-import { removeLeftBehind } from "./edit/left-behind";
+import { fileBlocks } from "./edit/file-blocks";
+import { removeLeftBehind, removeRenamedModels } from "./edit/left-behind";
 import { relateState } from "./edit/add-parts";
 import { headingLooks } from "./heading-looks";
 import { importWordDocument } from "./import/import-document";
@@ -32,17 +31,14 @@ export async function saveOverImport(
   { saved, now = new Date() }: SaveOptions = {},
 ): Promise<Uint8Array> {
   const original = validateOfficeArchive(archive);
-  const states = documentStates(original);
-  const isOurs = states.length > 0;
-  const mayStay =
-    states.every((part) => part === documentStatePart) &&
-    leafBlocks(itemsApart(model).doc.content!);
+  removeRenamedModels(original);
+  const isOurs = original.has(documentStatePart);
   const before = knownImport(archive, original) ?? importWordDocument(original).model;
 
   const patched = !isOurs && (await provenPatch(original, before, model));
   await othersTurn();
-  const edited =
-    patched || (mayStay && (await provenEdit(original, before, model, saved ?? before)));
+  const last = isOurs ? fileBlocks(saved ?? before) : before;
+  const edited = patched || (await provenEdit(original, before, model, last));
   if (edited) {
     const bytes = packDocument(edited.files, now);
     rememberImport(bytes, edited.model, edited.files);
@@ -69,17 +65,6 @@ async function provenPatch(
   return isProven ? { files, model: proof.model } : undefined;
 }
 
-/**
- * Word gives each file a style for all tables that only says their margins, and a line is the
- * border of a paragraph. The import refuses both; where they come with an edit, the exact model
- * goes along.
- */
-const ofNewBlocks = new Set([
-  "styled tables",
-  "table style cell margins",
-  "paragraph formatting: pBdr",
-]);
-
 /** Where the file can't say exactly what the document says, it also gets the exact model. */
 async function provenEdit(
   original: OfficeFiles,
@@ -87,15 +72,14 @@ async function provenEdit(
   edited: RichDocument,
   saved: RichDocument,
 ): Promise<ProvenEdit | undefined> {
-  const versions = { saved: itemsApart(saved), imported, edited: itemsApart(edited) };
+  const versions = { saved, imported, edited: fileBlocks(edited) };
   const files = await editImported(original, versions);
   if (!files) return undefined;
   removeLeftBehind(files, original);
   await othersTurn();
   const { model, issues } = importWordDocument(files);
   await othersTurn();
-  if (!issues.every((issue) => ofNewBlocks.has(issue)) || !showsEdit(model, versions.edited))
-    return undefined;
+  if (!showsEdit(model, versions.edited)) return undefined;
   await othersTurn();
   if (files.has(documentStatePart) || issues.length > 0 || !sameDocument(model, edited)) {
     relateState(files);

@@ -18,9 +18,9 @@ import { childValue } from "../import/word-values";
 import { editedPicture } from "./edit-pictures";
 import { editedParagraph, setPlace, type ListPlace } from "./edit-paragraph";
 import { NotInPlace, type Editing, type OldBlock } from "./editing";
-import { isTextBlock, leafBlocks, type Leaf, type ListNode } from "./leaf-blocks";
+import { isTextBlock, leafBlocks, startOf, type Leaf } from "./file-blocks";
 import { matchLeaves } from "./match-leaves";
-import { newElements } from "./new-elements";
+import { newElement } from "./new-elements";
 import { isSameFormat, paragraphFormat } from "./paragraph-format";
 
 /** The blocks of one place, three times. */
@@ -30,19 +30,13 @@ type Versions = {
   edited: readonly BlockNode[];
 };
 
-/** After an edit of the whole text, writing it anew is several times as fast. */
-const mostChanged = 500;
-
 export function editBlocks(container: XmlElement, versions: Versions, editing: Editing): void {
   const old = oldBlocks(container, versions);
   const leaves = leafBlocks(versions.edited);
-  if (!leaves) throw new NotInPlace("Some blocks take more than one element.");
   const matches = matchLeaves(
     old.map(({ leaf }) => leaf),
     leaves,
   );
-  if (matches.filter((match) => match === undefined).length > mostChanged)
-    throw new NotInPlace("Most of the text is another.");
   const owners = ownersOf(matches, old.length);
   matches.forEach((match, index) => {
     if (match !== undefined) rememberList(leaves[index], old[match], editing);
@@ -54,7 +48,7 @@ export function editBlocks(container: XmlElement, versions: Versions, editing: E
 
   const used = new Set<OldBlock>();
   let last = 0; // the old block that the new ones have reached
-  const blocks = leaves.flatMap((leaf, index) => {
+  const blocks = leaves.map((leaf, index) => {
     const match = matches[index];
     if (match !== undefined) {
       last = match;
@@ -65,7 +59,6 @@ export function editBlocks(container: XmlElement, versions: Versions, editing: E
     if (owner) used.add(owner);
     return changedBlock(leaf, { owner, isOwn, near: nearby(old, last) }, editing);
   });
-  checkTables(blocks, container);
   const isBefore = (part: XmlElement) => part.local === "tcPr";
   const others = elements(container).filter((part) => !isBlock(part));
   setChildren(container, [
@@ -89,9 +82,10 @@ export function oldBlocks(
   { saved, imported }: Pick<Versions, "saved" | "imported">,
 ): OldBlock[] {
   const blocks = elements(container).filter(isBlock);
+  if (blocks.length === 0) return []; // a new file of some programs: the model gives it a line
   const leaves = leafBlocks(saved);
   const read = leafBlocks(imported);
-  if (leaves?.length !== blocks.length || read?.length !== blocks.length)
+  if (leaves.length !== blocks.length || read.length !== blocks.length)
     throw new NotInPlace("The file has other blocks than the document.");
   return blocks.map((element, index) => ({
     element,
@@ -121,14 +115,6 @@ function ownersOf(matches: readonly (number | undefined)[], count: number) {
   });
 }
 
-/** Two tables that touch would become one, and a cell ends with a paragraph. */
-function checkTables(blocks: readonly XmlElement[], container: XmlElement): void {
-  const isTable = (block: XmlElement | undefined) => isElement(block, NS.word, "tbl");
-  const touches = blocks.some((block, at) => isTable(block) && isTable(blocks[at + 1]));
-  if (touches || (container.local === "tc" && isTable(blocks.at(-1))))
-    throw new NotInPlace("A paragraph must follow this table.");
-}
-
 // ── One block ────────────────────────────────────────────────────────────────
 
 type Around = {
@@ -137,7 +123,7 @@ type Around = {
   near: readonly OldBlock[]; // other blocks, the nearest first
 };
 
-function changedBlock(leaf: Leaf, around: Around, editing: Editing): XmlElement[] {
+function changedBlock(leaf: Leaf, around: Around, editing: Editing): XmlElement {
   const { owner, isOwn, near } = around;
   const { block, lists } = leaf;
   if (isTextBlock(block)) {
@@ -145,18 +131,13 @@ function changedBlock(leaf: Leaf, around: Around, editing: Editing): XmlElement[
     const known = [...(owner ? [owner] : []), ...near];
     const source =
       known.find((old) => isAlike(old.leaf, leaf)) ?? known.find((old) => isAkin(old.leaf, leaf));
-    const paragraph = editedParagraph({ block, lists }, { source, owner, isOwn, place }, editing);
-    return [paragraph];
+    return editedParagraph({ block, lists }, { source, owner, isOwn, place }, editing);
   }
   const moved = near.find((old) => sameNode(old.leaf.block, block));
-  if (moved) return [copyNode(moved.element)];
-  const edited =
-    owner && block.type === "table"
-      ? editedTable(owner, block, editing)
-      : owner && block.type === "image"
-        ? editedPicture(owner, block)
-        : undefined;
-  return edited ? [edited] : newElements([block], editing);
+  if (moved) return copyNode(moved.element);
+  if (block.type === "table") return editedTable(owner, block, editing);
+  const picture = owner && block.type === "image" && editedPicture(owner, block);
+  return picture || newElement(block, editing);
 }
 
 const mostNearby = 20; // blocks on each side, to take a look from
@@ -202,8 +183,6 @@ function rememberList({ lists }: Leaf, { element }: OldBlock, editing: Editing):
   if (now !== id) setPlace(element, { id: now, level }, editing);
 }
 
-const startOf = (list: ListNode) => (list.type === "orderedList" && list.attrs?.start) || 1;
-
 function listPlace(
   { lists }: Leaf,
   owner: OldBlock | undefined,
@@ -213,60 +192,66 @@ function listPlace(
   if (!list) return undefined;
   const level = Math.min(lists.length - 1, 8);
   const ordered = list.type === "orderedList";
-  const isSuch = (id: string) => {
-    const definition = editing.numbering(id, level);
-    return definition !== "none" && definition?.ordered === ordered;
+  const { first = list } = list;
+  const start = startOf(list);
+  const isSuch = (id: string | undefined) => {
+    const definition = id !== undefined && editing.numbering(id, level);
+    if (!definition || definition === "none") return false;
+    return definition.ordered === ordered && definition.start === start;
   };
 
-  let id = editing.lists.get(list);
+  let id = editing.lists.get(list) ?? editing.lists.get(first);
   if (id === undefined) {
+    const known = [...editing.lists];
+    const below = known.find(([other]) => other.first === list)?.[1];
     const old = owner && editing.formatting.ofParagraph(owner.element).paragraph.numbering?.id;
+    const free = known.some(([, taken]) => taken === old) ? undefined : old;
     const around = editing.lists.get(lists.at(-2)!);
-    const taken = new Set(editing.lists.values());
-    const start = startOf(list);
-    if (old && !taken.has(old) && isSuch(old)) id = old;
-    else if (around && start === 1 && isSuch(around)) id = around;
-    else id = editing.newLists.add({ ordered, start, level });
-    editing.lists.set(list, id);
+    id = [below, free, around].find(isSuch) ?? editing.newLists.add({ ordered, start, level });
   }
+  editing.lists.set(list, id);
   return { id, level };
 }
 
 // ── Tables ───────────────────────────────────────────────────────────────────
 
-/** Nothing where more than the content of cells was edited. */
-function editedTable(
-  { element, leaf, imported }: OldBlock,
-  table: TableNode,
-  editing: Editing,
-): XmlElement | undefined {
-  if (leaf.block.type !== "table" || imported.type !== "table") return undefined;
-  const [saved, read, edited] = [leaf.block, imported, table].map(cellsOf);
-  const emptied = (node: TableNode) => ({
-    ...node,
-    content: node.content?.map((row) => ({
-      ...row,
-      content: row.content?.map((cell) => ({ ...cell, content: [] })),
-    })),
-  });
-  if (!sameNode(emptied(leaf.block), emptied(table))) return undefined;
-  const copy = copyNode(element);
-  const cells = wordCells(copy);
-  if (cells.length !== edited.length || read.length !== edited.length) return undefined;
-  cells.forEach((cell, at) => {
-    if (!sameNode(saved[at], edited[at]))
-      editBlocks(
+/** The old table, or a new one where more than the content of cells was edited. */
+function editedTable(owner: OldBlock | undefined, table: TableNode, editing: Editing): XmlElement {
+  const cells = cellsOf(table);
+  const old = owner && oldCells(owner, table);
+  const element = old ? copyNode(owner.element) : newElement(emptied(table), editing);
+  wordCells(element).forEach((cell, at) => {
+    const edited = cells[at].content ?? [];
+    if (!old) {
+      setChildren(
         cell,
-        {
-          saved: saved[at].content ?? [],
-          imported: read[at].content ?? [],
-          edited: edited[at].content ?? [],
-        },
-        editing,
+        elements(cell).filter((part) => !isBlock(part)),
       );
+      editBlocks(cell, { saved: [], imported: [], edited }, editing);
+    } else if (!sameNode(old[at].saved, cells[at])) {
+      const [saved = [], imported = []] = [old[at].saved.content, old[at].imported.content];
+      editBlocks(cell, { saved, imported, edited }, editing);
+    }
   });
-  return copy;
+  return element;
 }
+
+/** Those of the table that was there, unless it had others. */
+function oldCells({ element, leaf, imported }: OldBlock, table: TableNode) {
+  if (leaf.block.type !== "table" || imported.type !== "table") return undefined;
+  if (!sameNode(emptied(leaf.block), emptied(table))) return undefined;
+  const [saved, read] = [leaf.block, imported].map(cellsOf);
+  if (read.length !== saved.length || wordCells(element).length !== saved.length) return undefined;
+  return saved.map((cell, at) => ({ saved: cell, imported: read[at] }));
+}
+
+const emptied = (table: TableNode): TableNode => ({
+  ...table,
+  content: table.content?.map((row) => ({
+    ...row,
+    content: row.content?.map((cell) => ({ ...cell, content: [] })),
+  })),
+});
 
 /** Without those that only continue one above. */
 export function wordCells(table: XmlElement): XmlElement[] {

@@ -30,7 +30,7 @@ import { freshParts } from "../write-document";
 import { addType, relate } from "./add-parts";
 import { cellsOf, oldBlocks, wordCells } from "./edit-blocks";
 import { NotInPlace } from "./editing";
-import { isTextBlock, type TextBlock } from "./leaf-blocks";
+import { isTextBlock, type TextBlock } from "./file-blocks";
 
 /** To be called when the blocks of the body are those of the document. */
 export function editComments(body: XmlElement, files: OfficeFiles, edited: RichDocument): void {
@@ -40,7 +40,8 @@ export function editComments(body: XmlElement, files: OfficeFiles, edited: RichD
   const anchors = commentAnchors(edited.doc, comments);
   const run = { number: 0 };
   anchorBlocks(body, edited.doc.content ?? [], { anchors, run });
-  replaceParts(files, freshParts(edited, new Date()));
+  const blank: RichDocument = { ...edited, doc: { type: "doc" } };
+  replaceParts(files, freshParts(blank, new Date()));
 }
 
 function removeAnchor(anchor: XmlElement): void {

@@ -4,6 +4,7 @@ import { writeOfficeArchive } from "../../../core/office/zip/write-archive";
 import { sameDocument } from "../../model/canonical";
 import type {
   BlockNode,
+  InlineNode,
   ListItemNode,
   Mark,
   RichDocument,
@@ -62,6 +63,15 @@ const worded = (block: BlockNode, words: string, ...marks: Mark[]) =>
     ...block,
     content: [{ ...textOf(block), text: words, marks: [...textOf(block).marks!, ...marks] }],
   }) as BlockNode;
+const list = (start: number, ...texts: string[]): BlockNode => ({
+  type: "orderedList",
+  attrs: { start },
+  content: texts.map((words) => item(paragraph(words))),
+});
+const source: InlineNode = {
+  type: "citation",
+  attrs: { key: "a", author: "Curie", year: "1911", title: "Radioactivity", publisher: "" },
+};
 const inTable = (...blocks: BlockNode[]): TableNode => ({
   ...(cells as TableNode),
   content: [row({ ...(cells as TableNode).content![0].content![0], content: blocks })],
@@ -164,10 +174,39 @@ test.each<[string, BlockNode[], number[]]>([
   ["a new line", [...beforeEnd, { type: "horizontalRule" }, end], []],
   ["a new heading in a shade of the theme", [...beforeEnd, heading(3, "New"), end], []],
   [
+    "contents, a quote, program text and sources",
+    [
+      { type: "tableOfContents", attrs: { levels: 2 } },
+      ...beforeEnd,
+      end,
+      { type: "blockquote", content: [paragraph("quoted"), list(1, "a", "b")] },
+      { type: "codeBlock", content: [text("if (a)\n\tb();")] },
+      paragraph("See ", source),
+      { type: "bibliography" },
+    ],
+    [],
+  ],
+  [
+    "a remark in a list within a list",
+    [
+      ...beforeEnd,
+      end,
+      {
+        type: "orderedList",
+        content: [
+          item(paragraph("1"), list(1, "a"), paragraph("remark"), list(2, "b")),
+          item(paragraph("2")),
+        ],
+      },
+    ],
+    [],
+  ],
+  [
     "a new table and picture",
     [
       ...beforeEnd,
       end,
+      { type: "table", content: [row({ type: "tableCell", content: [list(1, "a")] })] },
       { type: "table", content: [row(cell("new"))] },
       { type: "image", attrs: { src: smallPng } },
       paragraph(""),
@@ -239,6 +278,15 @@ test("a list that a remark parts begins anew behind it in the file as on the pag
   files.delete(documentStatePart);
   const starts = importWordDocument(files).model.doc.content!.map(({ attrs }) => attrs);
   expect([starts[0], starts[2]]).toEqual([{ start: 1 }, { start: 1 }]);
+});
+
+test("a new list that a remark parts is one list in the file, too", async () => {
+  const content = [...beforeEnd, list(1, "a", "b"), paragraph("remark"), list(3, "c")];
+  const edited = { ...model, doc: { ...model.doc, content } };
+  const files = validateOfficeArchive(await saveOverImport(edited, original));
+  const written = Buffer.from(files.get("word/document.xml")!).toString();
+  const ids = Array.from(written.matchAll(/<w:numId w:val="(\d+)"/g), ([, id]) => id);
+  expect(ids.slice(-3)).toEqual(["3", "3", "3"]);
 });
 
 test("notes are numbered in the order of the text, by which LibreOffice finds them", async () => {

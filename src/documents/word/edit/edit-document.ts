@@ -12,7 +12,7 @@ import { packXml } from "../../../core/office/xml/write-xml";
 import { child } from "../../../core/office/xml/xml-tree";
 import { sameDocument } from "../../model/canonical";
 import { documentLayout } from "../../model/layout";
-import type { RichDocument } from "../../model/rich-document";
+import type { BlockNode, RichDocument } from "../../model/rich-document";
 import { reviewDefaults } from "../../review/defaults";
 import { wordFormatting } from "../import/formatting/word-formatting";
 import { allowedInText, wordCommentNumbering } from "../import/lists/numbering";
@@ -78,7 +78,7 @@ export async function editImported(
     editBlocks(body, versions, editing);
     editing.notes.finish(body);
     numberApart(body);
-    if (editing.notes.hasNew) keepNoteStyles(files, edited);
+    if (editing.notes.hasNew) keepNoteStyles(files);
     if (editing.hasOtherAnchors) editComments(body, files, edited);
     if (!sameValue(layouts[0], layouts[1])) editPage(body, files, layouts[0], layouts[1]);
     if (reviews[0].enabled !== reviews[1].enabled) trackChanges(files, reviews[1].enabled);
@@ -108,12 +108,15 @@ export function showsEdit(file: RichDocument, edited: RichDocument): boolean {
 }
 
 /** The numbers of new notes look as in a file of ours, unless this one has a look for them. */
-function keepNoteStyles(files: OfficeFiles, edited: RichDocument): void {
+function keepNoteStyles(files: OfficeFiles): void {
   const parts = ["word/footnotes.xml", "word/endnotes.xml"].flatMap(
     (part) => files.get(part) ?? [],
   );
   if (!files.has(stylesPart)) addWordPart(files, "styles", wordPart("styles", ""));
-  keepStyles(parts, files, freshParts(edited, new Date()));
+  const notes = (["footnote", "endnote"] as const).map((type) => ({ type, attrs: { text: "1" } }));
+  const content: BlockNode[] = [{ type: "paragraph", content: notes }];
+  const ours = freshParts({ kind: "document", doc: { type: "doc", content } }, new Date());
+  keepStyles(parts, files, ours);
 }
 
 function plainText({ layout }: RichDocument): TextLook {

@@ -17,7 +17,7 @@ import {
   xmlNamespace,
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
-import { ensureChild } from "../../../core/office/xml/ensure-child";
+import { ensureChild, insertInOrder } from "../../../core/office/xml/ensure-child";
 import { wordOrder } from "../../../core/office/xml/word-order";
 import type { InlineNode, LinkMark, Mark, TextNode } from "../../model/rich-document";
 import { sameNode } from "../../model/canonical";
@@ -26,8 +26,10 @@ import { isTrackedChange } from "../../review/tracked-changes";
 import { childValue, shownText } from "../import/word-values";
 import { spreadText } from "../patch/spread-text";
 import { runText } from "../write/markup";
+import { paragraphLines, type ParagraphLine } from "../write/paragraphs";
+import { contentsField } from "../write/reference-blocks";
 import { NotInPlace, type Editing, type OldBlock } from "./editing";
-import { isTextBlock, type Leaf, type TextBlock } from "./leaf-blocks";
+import { isTextBlock, type Leaf, type TextBlock } from "./file-blocks";
 import { fragment } from "./new-elements";
 import { paragraphFormat, setFormat } from "./paragraph-format";
 import { relate } from "./add-parts";
@@ -74,10 +76,18 @@ function editFormat(
 ): void {
   setLevel(element, block.type === "heading" ? block.attrs.level : undefined, editing);
   setPlace(element, place, editing);
+  setLine(element, block.line);
   const options = { isItem: lists.length > 0, isHeading: block.type === "heading" };
   const now = editing.formatting.ofParagraph(copyNode(element)).paragraph;
   const wanted = paragraphFormat(block.attrs, options);
   setFormat(child(element, NS.word, "pPr")!, paragraphFormat(now, options), wanted);
+}
+
+function setLine(element: XmlElement, line: ParagraphLine | undefined): void {
+  const properties = child(element, NS.word, "pPr")!;
+  const old = child(properties, NS.word, "pBdr");
+  if (old) removeNode(old);
+  if (line) insertInOrder(properties, fragment(paragraphLines[line])[0], wordOrder.pPr);
 }
 
 /** The font of a paragraph without text is that of its mark. */
@@ -99,7 +109,10 @@ function contentOf(
   { source, owner, isOwn }: Origin,
   editing: Editing,
 ): XmlElement[] {
-  if (!owner || !isOwn) return newContent(element, block, owner ?? source, editing);
+  const was = owner?.leaf.block;
+  const isInContents = block.contents || (was && isTextBlock(was) && was.contents);
+  if (!owner || !isOwn || isInContents)
+    return inContents(block, newContent(element, block, owner ?? source, editing));
   const lookOf = (paragraph: XmlElement) =>
     lookOfRun(editing.formatting.ofParagraph(paragraph).run);
   const isStyledAlike = differences(lookOf(owner.element), lookOf(copyNode(element))).length === 0;
@@ -112,6 +125,17 @@ function contentOf(
       ...bookmarks("bookmarkEnd"),
     ]
   );
+}
+
+/** The contents begin and end within their first and last line. */
+function inContents({ contents }: TextBlock, content: XmlElement[]): XmlElement[] {
+  if (!contents) return content;
+  const { begin, end } = contentsField(contents.levels);
+  return [
+    ...(contents.isFirst ? fragment(begin) : []),
+    ...content,
+    ...(contents.isLast ? fragment(end) : []),
+  ];
 }
 
 // ── Its place among lists and headings ───────────────────────────────────────

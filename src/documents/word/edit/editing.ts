@@ -7,7 +7,7 @@ import type { BlockNode } from "../../model/rich-document";
 import type { WordFormatting } from "../import/formatting/word-formatting";
 import type { WordNumbering } from "../import/lists/numbering";
 import type { EditedNotes } from "./edit-notes";
-import type { Leaf, ListNode } from "./leaf-blocks";
+import type { Leaf, ListNode } from "./file-blocks";
 import type { NewLists } from "./new-lists";
 import type { Room } from "../write/section";
 import type { TextLook } from "./text-look";

@@ -1,10 +1,12 @@
-// What an edit took away shall not travel on in the file: the address of a removed link, or a
-// removed picture.
+// What was taken away shall not travel on in the file: the address of a removed link, a removed
+// picture, or all the text of an old model.
 
 import { contentTypesPart } from "../../../core/office/content-types";
+import { documentPart } from "../../../core/office/office-kinds";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseOfficeXml } from "../../../core/office/office-xml";
 import { relationshipsPart, relationshipTarget } from "../../../core/office/relationships";
+import { documentStatePart } from "../../../core/office/state-part";
 import { packXml } from "../../../core/office/xml/write-xml";
 import {
   attribute,
@@ -13,6 +15,7 @@ import {
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
 import { aliasKey } from "../../../core/office/zip/part-name";
+import { documentStates } from "../document-state";
 
 /** `files` are the edited parts, which get others where that is needed. */
 export function removeLeftBehind(files: OfficeFiles, original: OfficeFiles): void {
@@ -25,6 +28,16 @@ export function removeLeftBehind(files: OfficeFiles, original: OfficeFiles): voi
       return names(before, id) && !names(content, id);
     });
   }
+}
+
+/** Word gives the part with our model another name when it saves the file, and keeps it. */
+export function removeRenamedModels(files: OfficeFiles): void {
+  const old = documentStates(files).filter((part) => part !== documentStatePart);
+  const keys = old.map(aliasKey);
+  removeRelationships(files, documentPart, (link) =>
+    targetsOf(documentPart, [link]).some((target) => keys.includes(target)),
+  );
+  for (const part of old) if (files.has(part)) removePart(files, aliasKey(part));
 }
 
 function names(part: Uint8Array, id: string): boolean {

@@ -6,7 +6,7 @@ import { canonicalNode, sameNode } from "../../model/canonical";
 import type { Mark, RichDocumentNode } from "../../model/rich-document";
 import { isTrackedChange } from "../../review/tracked-changes";
 import { documentTableColumnWidths } from "../../tables/column-widths";
-import type { TextBlock } from "./leaf-blocks";
+import type { TextBlock } from "./file-blocks";
 import { isSameFormat, paragraphFormat } from "./paragraph-format";
 import { lookOfMarks, namesItsType, type TextLook } from "./text-look";
 
@@ -17,8 +17,6 @@ export function looksAlike(
   plainText: TextLook,
   isItem = false,
 ): boolean {
-  // A line is the border of an empty paragraph.
-  if (model.type === "horizontalRule") return file.type === "paragraph" && !file.content;
   if (model.type !== file.type) return false;
   if (model.type === "paragraph" || model.type === "heading")
     return sameNode(model, file) || isSameText(model, file as TextBlock, plainText, isItem);
@@ -62,15 +60,21 @@ function isSameText(
     isSameFormat(format(file), format(model)) &&
     letters.length === others.length &&
     letters.every(
-      ({ letter, look, around }, at) =>
+      ({ letter, look, around, comments }, at) =>
         letter === others[at].letter &&
         around === others[at].around &&
+        comments.every((id) => others[at].comments.includes(id)) &&
         (look === undefined || look === others[at].look),
     )
   );
 }
 
-type Letter = { letter: string; around: string; look: string | undefined };
+type Letter = {
+  letter: string;
+  around: string;
+  comments: readonly number[]; // those of a file also cover what stands between two texts of theirs
+  look: string | undefined;
+};
 
 /** The look is nothing where a heading's style gives it. */
 function lettersOf(block: TextBlock, plainText: TextLook, isStyled: boolean): Letter[] {
@@ -83,16 +87,17 @@ function lettersOf(block: TextBlock, plainText: TextLook, isStyled: boolean): Le
       ? JSON.stringify({ ...lookOfMarks(marks, plainText), ...weight })
       : undefined;
     const around = JSON.stringify(marks.filter(standsAround).map(withoutNumber));
-    if (node.type !== "text") {
-      const letter = JSON.stringify({ ...node, marks: undefined }); // notes have a look of their own
-      return { letter, around, look: undefined };
-    }
-    return [...node.text].map((letter) => ({ letter, around, look }));
+    const comments = marks.flatMap((mark) => (mark.type === "comment" ? [mark.attrs.id] : []));
+    // Notes have a look of their own, and neither they nor line ends carry marks in a file.
+    const bare = (letter: string) => ({ letter, around: "", comments: [], look: undefined });
+    if (node.type !== "text") return bare(JSON.stringify({ ...node, marks: undefined }));
+    return [...node.text].map((letter) =>
+      letter === "\n" ? bare(letter) : { letter, around, comments, look },
+    );
   });
 }
 
-const standsAround = ({ type }: Mark) =>
-  ["link", "comment", "insertion", "deletion"].includes(type);
+const standsAround = ({ type }: Mark) => ["link", "insertion", "deletion"].includes(type);
 
 /** Files number their changes anew: here a deleted word and the one in its place are one change. */
 function withoutNumber(mark: Mark): unknown {

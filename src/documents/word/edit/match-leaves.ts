@@ -1,7 +1,7 @@
 // Finds the blocks that an edit left as they were, so that their elements can stay.
 
 import { canonicalNode, sameNode } from "../../model/canonical";
-import type { Leaf } from "./leaf-blocks";
+import { isTextBlock, type Leaf } from "./file-blocks";
 
 /** For each new block the number of the old one that it still is, or nothing. In order. */
 export function matchLeaves(
@@ -48,13 +48,17 @@ export function matchLeaves(
 type Stretch = { oldStart: number; oldEnd: number; newStart: number; newEnd: number };
 type Pair = [old: number, now: number];
 
-const kindsOf = ({ lists }: Leaf) => lists.map(({ type }) => type).join();
-
-function isSameLeaf(one: Leaf, other: Leaf): boolean {
-  return kindsOf(one) === kindsOf(other) && sameNode(one.block, other.block);
+/** What stands around a block. */
+function placeOf({ block, lists }: Leaf): string {
+  const own = isTextBlock(block) ? [block.line, block.contents] : [];
+  return JSON.stringify([...lists.map(({ type }) => type), ...own]);
 }
 
-const keyOf = (leaf: Leaf) => kindsOf(leaf) + JSON.stringify(canonicalNode(leaf.block));
+function isSameLeaf(one: Leaf, other: Leaf): boolean {
+  return placeOf(one) === placeOf(other) && sameNode(one.block, other.block);
+}
+
+const keyOf = (leaf: Leaf) => placeOf(leaf) + JSON.stringify(canonicalNode(leaf.block));
 
 function placesOfSingles(keys: readonly string[]): Map<string, number> {
   const places = new Map<string, number>();

@@ -1,5 +1,4 @@
-// Blocks that an edit adds to an imported Word file and that bring all of their look along:
-// tables, pictures and page breaks. Their pictures and links join those of the file.
+// Pictures, page breaks and tables without content that an edit adds to an imported Word file.
 
 import { contentTypesPart } from "../../../core/office/content-types";
 import type { OfficeFiles } from "../../../core/office/office-files";
@@ -7,16 +6,18 @@ import { documentPart } from "../../../core/office/office-kinds";
 import { contentTypesNamespace, NS, parseOfficeXml } from "../../../core/office/office-xml";
 import { officeRelationships, relationshipTarget } from "../../../core/office/relationships";
 import { packXml } from "../../../core/office/xml/write-xml";
+import { ensureChild } from "../../../core/office/xml/ensure-child";
+import { wordOrder } from "../../../core/office/xml/word-order";
 import {
   attribute,
+  child,
   createElement,
   elements,
   insertBefore,
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
 import { referenceItems } from "../../model/references";
-import { paragraphLineSpacing } from "../../model/line-spacing";
-import type { BlockNode, ParagraphNode, RichDocumentNode } from "../../model/rich-document";
+import type { BlockNode } from "../../model/rich-document";
 import { hasPlainDefault } from "../import/tables/table-styles";
 import { writeBlocks } from "../write/blocks";
 import { ListDefinitions } from "../write/list-definitions";
@@ -26,46 +27,32 @@ import type { Writing } from "../write/writing";
 import { NotInPlace, type Editing } from "./editing";
 import { relate } from "./add-parts";
 
-export function newElements(
-  blocks: BlockNode[],
-  { files, room, formatting }: Editing,
-): XmlElement[] {
-  if (blocks.some(({ type }) => type === "table") && !hasPlainDefault(formatting.styleMap))
+export function newElement(block: BlockNode, { files, room, formatting }: Editing): XmlElement {
+  if (block.type === "table" && !hasPlainDefault(formatting.styleMap))
     throw new NotInPlace("The file has a look for all tables.");
   const writing: Writing = {
     package: new WordPackage(),
     part: documentPart,
     lists: new ListDefinitions(),
     anchors: new Map(),
-    references: referenceItems({ type: "doc", content: blocks }),
+    references: referenceItems({ type: "doc" }),
     footnotes: [],
     endnotes: [],
     headings: [],
     counts: { textRuns: 0, changes: 0, headings: 0, pictures: 0, contents: 0 },
   };
-  const added = fragment(writeBlocks(blocks.map(withFormat), { quotes: 0, ...room }, writing));
-  const { lists, footnotes, endnotes, counts } = writing;
-  if (!lists.isEmpty || footnotes.length + endnotes.length + counts.headings > 0)
-    throw new NotInPlace("Their lists, notes and headings reach beyond them.");
-
+  const [added] = fragment(writeBlocks([block], { quotes: 0, ...room }, writing));
   const parts = writing.package.files();
   const ids = new Map<string, string>();
   for (const [id, { type, external, target }] of officeRelationships(parts, documentPart)) {
     const link = external ? { target, external } : { target: addPicture(files, parts, target) };
     ids.set(id, relate(files, { type, ...link }));
   }
-  for (const element of added) renameLinks(element, ids);
+  renameLinks(added, ids);
+  // The file's tables may have a look for their first row, or for every other one.
+  const format = child(added, NS.word, "tblPr");
+  if (format) ensureChild(format, NS.word, "tblLook", { val: "0600" }, wordOrder.tblPr);
   return added;
-}
-
-/** Its paragraphs say what they would leave to the defaults of a file of ours. */
-function withFormat<Node extends RichDocumentNode>(node: Node): Node {
-  const { attrs = {}, content } = node as ParagraphNode;
-  if (node.type !== "paragraph")
-    return content ? { ...node, content: content.map((part) => withFormat(part)) } : node;
-  const { rule, multiple, points } = paragraphLineSpacing(attrs);
-  const lines = { lineRule: rule, lineHeight: multiple, lineSpacing: points };
-  return { ...node, attrs: { ...attrs, ...lines, textAlign: attrs.textAlign || "left" } };
 }
 
 function renameLinks(element: XmlElement, ids: ReadonlyMap<string, string>): void {

@@ -11,9 +11,14 @@ import type {
 } from "../../model/rich-document";
 import { writeInline } from "./inline";
 import { word } from "./markup";
-import { numbering, paragraph, paragraphFormat, ruleColor, type Surroundings } from "./paragraphs";
+import {
+  numbering,
+  paragraph,
+  paragraphFormat,
+  paragraphLines,
+  type Surroundings,
+} from "./paragraphs";
 import { writePicture } from "./pictures";
-import { properties } from "./properties";
 import { runFormat } from "./run-properties";
 import { writeBibliography, writeContents } from "./reference-blocks";
 import type { Room } from "./section";
@@ -62,17 +67,13 @@ function writeBlock(block: BlockNode, place: BlockPlace & Numbered, writing: Wri
     case "pageBreak":
       return `<w:p><w:r><w:br w:type="page"/></w:r></w:p>`;
     case "horizontalRule":
-      return paragraph({ pBdr: rule }, "");
+      return paragraph({ pBdr: paragraphLines.rule }, "");
     case "tableOfContents":
       return writeContents(block.attrs.levels, writing);
     case "bibliography":
       return writeBibliography(writing);
   }
 }
-
-const rule = properties("pBdr", {
-  bottom: { val: "single", sz: 6, space: 1, color: ruleColor },
-});
 
 function writeTextBlock(
   block: ParagraphNode | HeadingNode | CodeBlockNode,

@@ -54,7 +54,7 @@ function listLevel({ ordered, start }: ListDefinition, level: number): string {
       numFmt: { val: ordered ? "decimal" : "bullet" },
       lvlText: { val: ordered ? `%${level + 1}.` : "•" },
       lvlJc: { val: "left" },
-      pPr: properties("pPr", { ind: { left: listIndent(level), hanging: 360 } }),
+      pPr: properties("pPr", { ind: { left: listIndent(level), hanging: markWidth } }),
     },
     { ilvl: level },
   );
@@ -69,3 +69,5 @@ export function wordLevel(level: number): number {
 export function listIndent(level: number): number {
   return 720 * (level + 1);
 }
+
+export const markWidth = 360; // twips, from the mark of an item to its text

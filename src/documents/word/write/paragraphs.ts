@@ -2,7 +2,7 @@
 
 import { wordLineSpacing } from "../../model/line-spacing";
 import type { ParagraphAttributes } from "../../model/rich-document";
-import { listIndent, wordLevel } from "./list-definitions";
+import { listIndent, markWidth, wordLevel } from "./list-definitions";
 import { word, type Attributes } from "./markup";
 import { onOff, properties, twips, type Properties } from "./properties";
 
@@ -17,8 +17,8 @@ export type Surroundings = {
   quotes: number; // how many quotes the paragraph stands in
 };
 
-export const ruleColor = "B5BFCD";
-const quoteIndent = 360; // twips
+const lineColor = "B5BFCD";
+export const quoteIndent = 360; // twips
 const defaultSpaceAfter = 6; // points
 
 export function paragraph(
@@ -52,10 +52,16 @@ export function justification(textAlign: ParagraphAttributes["textAlign"]) {
   return { val: textAlign === "justify" ? "both" : textAlign };
 }
 
+export type ParagraphLine = "quote" | "rule"; // beside it, or below it
+
+export const paragraphLines: Record<ParagraphLine, string> = {
+  quote: properties("pBdr", { left: { val: "single", sz: 8, space: 8, color: lineColor } }),
+  rule: properties("pBdr", { bottom: { val: "single", sz: 6, space: 1, color: lineColor } }),
+};
+
 function quoteFormat(quotes: number): ParagraphProperties {
   if (quotes === 0) return {};
-  const left = { val: "single", sz: 8, space: 8, color: ruleColor };
-  return { ind: { left: quoteIndent * quotes }, pBdr: properties("pBdr", { left }) };
+  return { ind: { left: quoteIndent * quotes }, pBdr: paragraphLines.quote };
 }
 
 function itemFormat({ item, quotes }: Surroundings): ParagraphProperties {
@@ -64,7 +70,7 @@ function itemFormat({ item, quotes }: Surroundings): ParagraphProperties {
   if (item.isNumbered) return { ind: { left, firstLine: 0 } };
   item.isNumbered = true;
   // The list's own indentation knows nothing of the quote around it.
-  const ind = quotes > 0 ? { ind: { left, hanging: 360 } } : {};
+  const ind = quotes > 0 ? { ind: { left, hanging: markWidth } } : {};
   return { numPr: numbering(item), ...ind };
 }
 

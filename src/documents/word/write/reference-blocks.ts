@@ -11,12 +11,7 @@ const usual = paragraphFormat({}, { quotes: 0 });
 
 export function writeContents(levels: number, { references, counts }: Writing): string {
   counts.contents += 1;
-  const begin =
-    `<w:r><w:fldChar w:fldCharType="begin" w:dirty="true"/></w:r>` +
-    `<w:r><w:instrText xml:space="preserve"> TOC \\o "1-${levels}" \\h </w:instrText></w:r>` +
-    `<w:r><w:fldChar w:fldCharType="separate"/></w:r>`;
-  const end = `<w:r><w:fldChar w:fldCharType="end"/></w:r>`;
-
+  const { begin, end } = contentsField(levels);
   const listed = listedHeadings(references.headings, levels);
   const entries = listed.map(({ level, title, href }, index) => {
     const link = word("hyperlink", { anchor: href, history: 1 }, `<w:r>${runText(title)}</w:r>`);
@@ -27,6 +22,17 @@ export function writeContents(levels: number, { references, counts }: Writing): 
   const content = entries.join("") || paragraph({}, begin + end);
   // With the title in it, LibreOffice opens no file that begins with it in a table.
   return `${title}<w:sdt>${contentsProperties}<w:sdtContent>${content}</w:sdtContent></w:sdt>`;
+}
+
+/** What stands before and behind the entries. */
+export function contentsField(levels: number): { begin: string; end: string } {
+  return {
+    begin:
+      `<w:r><w:fldChar w:fldCharType="begin" w:dirty="true"/></w:r>` +
+      `<w:r><w:instrText xml:space="preserve"> TOC \\o "1-${levels}" \\h </w:instrText></w:r>` +
+      `<w:r><w:fldChar w:fldCharType="separate"/></w:r>`,
+    end: `<w:r><w:fldChar w:fldCharType="end"/></w:r>`,
+  };
 }
 
 const contentsProperties =
