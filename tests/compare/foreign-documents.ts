@@ -21,7 +21,6 @@ import { allConvertedByLibreOffice, greyPages, type GreyPage } from "./lib/other
 async function compareAll(folder: string) {
   const answers = new Map<string, string[]>();
   const versions = new Map<string, Uint8Array>();
-  const listed = new Set<string>();
   for (const file of wordFiles(folder)) {
     const bytes = readFileSync(file);
     const name = path.basename(file);
@@ -29,8 +28,6 @@ async function compareAll(folder: string) {
     answers.set(answer, [...(answers.get(answer) ?? []), path.relative(folder, file)]);
     if (answer !== "editable") continue;
     versions.set(name, bytes);
-    const { content } = readRichDocument(bytes).model.doc;
-    if (content!.some(({ type }) => /List$/.test(type))) listed.add(name);
     for (const [edit, saved] of await editedVersions(bytes, name)) versions.set(name + edit, saved);
   }
   for (const [answer, files] of [...answers].sort((one, other) => other[1].length - one[1].length))
@@ -44,10 +41,8 @@ async function compareAll(folder: string) {
     if (!before || !after) console.log(`LibreOffice doesn't print ${before ? name : original}`);
     else {
       const rows = changedRows(greyPages(before), greyPages(after));
-      // With a quote, the text is written anew, and its lists then have the indents of ours.
-      const hasOurLists = name.endsWith(" + quote") && listed.has(original!);
       // A line of text, at 50 dots an inch.
-      if (rows > 20 && !hasOurLists) check(false, `${name}: ${rows} rows look different`);
+      if (rows > 20) check(false, `${name}: ${rows} rows look different`);
     }
   }
 }

@@ -1,12 +1,13 @@
 // Edits the Word files of a folder at random, as users do: a few times each, saved and opened
-// again after every edit. The document must come back, and the file alone, without our exact
-// model in it, must say the same text.
+// again after every edit. The document must come back, the file alone, without our exact model
+// in it, must say the same text, and the styles and settings of the other program must be there.
 //
 // The folder is an argument; a number may follow with which another series begins.
 
 import { readdirSync, readFileSync } from "node:fs";
 import path from "node:path";
 import { documentStatePart } from "../../src/core/office/state-part";
+import type { OfficeFiles } from "../../src/core/office/office-files";
 import { validateOfficeArchive } from "../../src/core/office/zip/read-archive";
 import { sameDocument } from "../../src/documents/model/canonical";
 import { textOf } from "../../src/documents/model/references";
@@ -15,6 +16,7 @@ import { validateRichDocument } from "../../src/documents/model/validate";
 import { cell, heading, item, paragraph, row, text } from "../../src/documents/testing/documents";
 import { editorCopy } from "../../src/documents/testing/editor-copy";
 import { documentFiles } from "../../src/documents/word/document-files";
+import { fileBlocks } from "../../src/documents/word/edit/file-blocks";
 import { importWordDocument } from "../../src/documents/word/import/import-document";
 import { readRichDocument } from "../../src/documents/word/read-document";
 
@@ -39,6 +41,11 @@ const replaced =
 const withContent = (block: BlockNode, change: (content: InlineNode[]) => InlineNode[]) =>
   ({ ...block, content: change((block.content ?? []) as InlineNode[]) }) as BlockNode;
 
+const source: InlineNode = {
+  type: "citation",
+  attrs: { key: "curie", author: "Curie", year: "1911", title: "Radioactivity", publisher: "" },
+};
+
 const edits: Edit[] = [
   (blocks, at) => blocks.toSpliced(at, 1),
   (blocks, at) => blocks.toSpliced(at, 0, paragraph("typed")),
@@ -47,6 +54,11 @@ const edits: Edit[] = [
     blocks.toSpliced(at, 0, { type: "table", content: [row(cell("a"), cell("b"))] }, paragraph()),
   replaced(isText, (block) => [block, structuredClone(block)]),
   replaced(isText, (block) => [{ type: "orderedList", content: [item(block)] }]),
+  replaced(isText, (block) => [{ type: "blockquote", content: [block, paragraph("quoted")] }]),
+  replaced(isText, (block) => [withContent(block, (content) => [...content, source])]),
+  (blocks, at) => blocks.toSpliced(at, 0, { type: "tableOfContents", attrs: { levels: 3 } }),
+  (blocks, at) => blocks.toSpliced(at, 0, { type: "bibliography" }),
+  (blocks, at) => blocks.toSpliced(at, 0, { type: "codeBlock", content: [text("a {\n\tb\n}")] }),
   replaced(isText, (block) => [
     withContent(block, (content) => [
       ...content,
@@ -67,6 +79,20 @@ const edits: Edit[] = [
     { ...list, content: [...list.content!, item(paragraph("an item"))] } as BlockNode,
   ]),
   replaced(isList, (list) => [
+    {
+      ...list,
+      content: [
+        item(
+          paragraph("an item"),
+          { type: "orderedList", content: [item(paragraph("above"))] },
+          paragraph("a remark"),
+          { type: "orderedList", attrs: { start: 2 }, content: [item(paragraph("below"))] },
+        ),
+        ...list.content!,
+      ],
+    } as BlockNode,
+  ]),
+  replaced(isList, (list) => [
     { ...list, content: list.content!.slice(0, 1) } as BlockNode,
     paragraph("between"),
     { ...list, content: list.content!.slice(1) } as BlockNode,
@@ -82,6 +108,7 @@ async function editAll(folder: string): Promise<void> {
   while (files.length > 0 && count < saves) {
     const file = files[random(files.length)]!;
     let archive: Uint8Array = readFileSync(file);
+    const original = validateOfficeArchive(archive);
     let { model } = readRichDocument(archive);
     for (let edit = 0; edit < editsOfOne; edit += 1) {
       const first = seed;
@@ -90,7 +117,7 @@ async function editAll(folder: string): Promise<void> {
       archive = await documentFiles.write(edited, { archive, model });
       model = edited;
       count += 1;
-      const fault = faultOf(archive, edited);
+      const fault = faultOf(archive, edited) ?? lostOf(archive, original);
       if (!fault) continue;
       console.log(`NO   ${path.basename(file)} ${fault}, from ${first}`);
       process.exitCode = 1;
@@ -127,9 +154,25 @@ function faultOf(archive: Uint8Array, edited: RichDocument): string | undefined 
   const files = validateOfficeArchive(archive);
   files.delete(documentStatePart);
   const letters = ({ doc }: RichDocument) => textOf(doc).replace(/\s/g, "");
-  const isSame = letters(importWordDocument(files).model) === letters(edited);
+  const isSame = letters(importWordDocument(files).model) === letters(fileBlocks(edited));
   return isSame ? undefined : "says another text";
 }
+
+function lostOf(archive: Uint8Array, original: OfficeFiles): string | undefined {
+  const files = validateOfficeArchive(archive);
+  const settings = "word/settings.xml";
+  if (Buffer.compare(original.get(settings) ?? empty, files.get(settings) ?? empty) !== 0)
+    return "loses its settings";
+  const styles = (parts: OfficeFiles) =>
+    Buffer.from(parts.get("word/styles.xml") ?? empty)
+      .toString()
+      .match(/w:styleId="[^"]*"/g) ?? [];
+  const now = new Set(styles(files));
+  const lost = styles(original).find((style) => !now.has(style));
+  return lost && `loses ${lost}`;
+}
+
+const empty = Buffer.alloc(0);
 
 const [folder] = process.argv.slice(2);
 if (folder) await editAll(folder);
