@@ -53,8 +53,10 @@ export function MediaPlayer(props: MediaPlayerProps) {
   useEffect(() => (kind === "video" ? player.followWindow() : undefined), [player, kind]);
   useEffect(() => void player.reload(), [player, connectionGeneration]);
   useEffect(() => {
-    if (shellSelection) player.playShellFile(shellSelection);
-  }, [player, shellSelection]);
+    if (!shellSelection) return;
+    player.playShellFile(shellSelection);
+    if (shellSelection.kind === kind) giveKeyboard();
+  }, [player, kind, shellSelection]);
 
   /** So the space bar pauses what plays, and doesn't press once more what was clicked. */
   function giveKeyboard() {

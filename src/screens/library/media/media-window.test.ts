@@ -83,6 +83,14 @@ test("songs of the disk follow each other, and are there after a restart", async
   expect(await accessibilityFaults(second.page)).toEqual([]);
 });
 
+test("a song that the system hands over begins, and the space bar pauses it", async () => {
+  const { open } = await userComputer();
+  const { page } = await open("--tamwick-open", clip("song.wav").file);
+  await plays(page, "song.wav");
+  await page.keyboard.press("Space");
+  expect(await page.locator("audio").evaluate((song: HTMLAudioElement) => song.paused)).toBe(true);
+});
+
 test("the queue doesn't say that a film plays which its window can't play", async () => {
   const { folder, choose, open } = await computer();
   const damaged = path.join(folder, "damaged.mp4");
