@@ -211,7 +211,7 @@ test.each([
     inPage(({ requests }) => requests.filter(({ command }) => command === "openWorkspace").length);
   expect(await opened()).toBe(0);
 
-  await button("A.txt").click();
+  await button("A.txt").dblclick();
   await expect.poll(opened).toBe(1);
 });
 

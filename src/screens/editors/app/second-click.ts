@@ -2,7 +2,7 @@
 // at once, and the second one would hit it: a file in the folder, a cell behind the dialog, a button
 // that has just moved there. So it counts only on the button on which the first one was.
 
-/** Marks where it never counts: it would make a second file, or delete what one has yet to read. */
+/** Marks where it never counts: it would open a second file, or delete what one has yet to read. */
 const once = "[data-once]";
 
 const types = ["mousedown", "click", "dblclick"] as const;

@@ -182,6 +182,7 @@ function Entries({ page, isLoading, failure, onOpen, onMenu }: EntriesProps) {
                     type="button"
                     className="quiet entry-name"
                     title={row.name}
+                    data-once
                     disabled={!isReady || !row.supported}
                     onClick={() => onOpen(row)}
                   >
