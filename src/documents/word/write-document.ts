@@ -20,7 +20,7 @@ import { columnRoom, writeSection } from "./write/section";
 import { addCoreProperties, settingsPart } from "./write/settings";
 import { stylesPart, type HeadingLook } from "./write/styles";
 import { WordPackage } from "./write/word-package";
-import type { Writing } from "./write/writing";
+import { writingTo } from "./write/writing";
 
 /**
  * The same model at the same time gives the same bytes, at most 10 MiB. Between its steps
@@ -51,17 +51,13 @@ function writeParts(model: RichDocument, now: Date, headings: readonly HeadingLo
   const review = validateReview(model);
   const target = new WordPackage();
   target.relate("", { type: "officeDocument", target: documentPart });
-  const writing: Writing = {
-    package: target,
-    part: documentPart,
-    lists: new ListDefinitions(),
+  const lists = new ListDefinitions();
+  const writing = writingTo(target, {
+    lists,
     anchors: commentAnchors(model.doc, review.comments),
     references: referenceItems(model.doc),
-    footnotes: [],
-    endnotes: [],
     headings,
-    counts: { textRuns: 0, changes: 0, headings: 0, pictures: 0, contents: 0 },
-  };
+  });
 
   const body = writeBlocks(model.doc.content, { quotes: 0, ...columnRoom(layout) }, writing);
   const section = writeSection(layout, target);
@@ -76,7 +72,7 @@ function writeParts(model: RichDocument, now: Date, headings: readonly HeadingLo
     target.addWordPart(`${name}.xml`, name, content);
     target.relate(documentPart, { type: name, target: `${name}.xml` });
   };
-  if (!writing.lists.isEmpty) add("numbering", writing.lists.part());
+  if (!lists.isEmpty) add("numbering", lists.part());
   if (writing.footnotes.length > 0) add("footnotes", notesPart("footnote", writing.footnotes));
   if (writing.endnotes.length > 0) add("endnotes", notesPart("endnote", writing.endnotes));
   add("styles", stylesPart(layout, review, writing));

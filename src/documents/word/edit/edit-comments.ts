@@ -26,22 +26,31 @@ import type { BlockNode, RichDocument } from "../../model/rich-document";
 import { reviewDefaults } from "../../review/defaults";
 import { shownText } from "../import/word-values";
 import { commentAnchors, type CommentAnchors } from "../write/comment-anchors";
-import { freshParts } from "../write-document";
+import { writeComments } from "../write/comments";
+import type { ListDefinition } from "../write/list-definitions";
+import { WordPackage } from "../write/word-package";
+import { writingTo } from "../write/writing";
 import { addType, relate } from "./add-parts";
 import { cellsOf, oldBlocks, wordCells } from "./edit-blocks";
-import { NotInPlace } from "./editing";
+import { NotInPlace, type Editing } from "./editing";
 import { isTextBlock, type TextBlock } from "./file-blocks";
 
 /** To be called when the blocks of the body are those of the document. */
-export function editComments(body: XmlElement, files: OfficeFiles, edited: RichDocument): void {
+export function editComments(
+  body: XmlElement,
+  { files, newLists }: Editing,
+  { doc, review }: RichDocument,
+): void {
   for (const name of ["commentRangeStart", "commentRangeEnd", "commentReference"])
     for (const old of descendants(body, NS.word, name)) removeAnchor(old);
-  const { comments } = reviewDefaults(edited.review);
-  const anchors = commentAnchors(edited.doc, comments);
+  const all = reviewDefaults(review);
+  const anchors = commentAnchors(doc, all.comments);
   const run = { number: 0 };
-  anchorBlocks(body, edited.doc.content ?? [], { anchors, run });
-  const blank: RichDocument = { ...edited, doc: { type: "doc" } };
-  replaceParts(files, freshParts(blank, new Date()));
+  anchorBlocks(body, doc.content ?? [], { anchors, run });
+  const fresh = new WordPackage();
+  const lists = { add: (list: ListDefinition) => Number(newLists.add(list)) };
+  writeComments(all, writingTo(fresh, { lists }));
+  replaceParts(files, fresh.files());
 }
 
 function removeAnchor(anchor: XmlElement): void {

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { writeOfficeArchive } from "../../../core/office/zip/write-archive";
 import { sameDocument } from "../../model/canonical";
+import type { DocumentComment } from "../../model/review-state";
 import type {
   BlockNode,
   InlineNode,
@@ -432,8 +433,13 @@ test("a new comment leaves the text as it was written, and another edit keeps it
     date: "2024-05-31T09:00:00Z",
     resolved: false,
   });
+  const numbered = { type: "doc", content: [list(1, "Here")] } as DocumentComment["body"];
   const review = {
-    comments: [comment(5, "Really?"), comment(7, "Here"), { ...comment(9, "Yes."), parentId: 5 }],
+    comments: [
+      comment(5, "Really?"),
+      { ...comment(7, "Here"), body: numbered! },
+      { ...comment(9, "Yes."), parentId: 5 },
+    ],
   };
   const content = [title, on(body, 5), bullets, empty, numbers, inTable(on(inCell, 7)), end];
   let saved = model;
@@ -447,9 +453,11 @@ test("a new comment leaves the text as it was written, and another edit keeps it
     for (const index of [0, 2, 3, 4, 5, 7]) expect(written).toContain(elements[index]);
     files.delete(documentStatePart);
     const back = importWordDocument(files);
-    expect([back.issues, back.model.review!.comments!.map(({ text }) => text)]).toEqual([
+    const comments = back.model.review!.comments!;
+    expect([back.issues, comments.map(({ text }) => text)]).toEqual([
       [],
       ["Really?", "Here", "Yes."],
     ]);
+    expect(comments[1].body!.content[0].type).toBe("orderedList");
   }
 });

@@ -79,7 +79,7 @@ export async function editImported(
     editing.notes.finish(body);
     numberApart(body);
     if (editing.notes.hasNew) keepNoteStyles(files);
-    if (editing.hasOtherAnchors) editComments(body, files, edited);
+    if (editing.hasOtherAnchors) editComments(body, editing, edited);
     if (!sameValue(layouts[0], layouts[1])) editPage(body, files, layouts[0], layouts[1]);
     if (reviews[0].enabled !== reviews[1].enabled) trackChanges(files, reviews[1].enabled);
   } catch (error) {

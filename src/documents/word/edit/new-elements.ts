@@ -16,33 +16,21 @@ import {
   insertBefore,
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
-import { referenceItems } from "../../model/references";
 import type { BlockNode } from "../../model/rich-document";
 import { hasPlainDefault } from "../import/tables/table-styles";
 import { writeBlocks } from "../write/blocks";
-import { ListDefinitions } from "../write/list-definitions";
 import { wordPart } from "../write/markup";
 import { WordPackage } from "../write/word-package";
-import type { Writing } from "../write/writing";
+import { writingTo } from "../write/writing";
 import { NotInPlace, type Editing } from "./editing";
 import { relate } from "./add-parts";
 
 export function newElement(block: BlockNode, { files, room, formatting }: Editing): XmlElement {
   if (block.type === "table" && !hasPlainDefault(formatting.styleMap))
     throw new NotInPlace("The file has a look for all tables.");
-  const writing: Writing = {
-    package: new WordPackage(),
-    part: documentPart,
-    lists: new ListDefinitions(),
-    anchors: new Map(),
-    references: referenceItems({ type: "doc" }),
-    footnotes: [],
-    endnotes: [],
-    headings: [],
-    counts: { textRuns: 0, changes: 0, headings: 0, pictures: 0, contents: 0 },
-  };
-  const [added] = fragment(writeBlocks([block], { quotes: 0, ...room }, writing));
-  const parts = writing.package.files();
+  const target = new WordPackage();
+  const [added] = fragment(writeBlocks([block], { quotes: 0, ...room }, writingTo(target)));
+  const parts = target.files();
   const ids = new Map<string, string>();
   for (const [id, { type, external, target }] of officeRelationships(parts, documentPart)) {
     const link = external ? { target, external } : { target: addPicture(files, parts, target) };
