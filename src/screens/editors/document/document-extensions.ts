@@ -13,6 +13,7 @@ import { CellArrows } from "./keys/cell-arrows";
 import { EnterKey } from "./keys/enter-key";
 import { EscapeKey } from "./keys/escape-key";
 import { JoinKeys } from "./keys/join-keys";
+import { SelectLines } from "./keys/select-lines";
 import { StyleKeys } from "./keys/style-keys";
 import { TabKey } from "./keys/tab-key";
 import { TextEnds } from "./keys/text-ends";
@@ -104,6 +105,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     EnterKey,
     EscapeKey,
     JoinKeys,
+    SelectLines,
     StyleKeys,
     CellArrows,
     TextEnds,
