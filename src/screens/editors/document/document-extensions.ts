@@ -42,6 +42,7 @@ import { LighterChanges } from "./selection/lighter-changes";
 import { RoomToWrite } from "./selection/room-to-write";
 import { ScrollWhileSelecting } from "./selection/scroll-while-selecting";
 import { SelectAnew } from "./selection/select-anew";
+import { WholeTables } from "./selection/whole-tables";
 import { TamwickReview } from "./tracking/track-changes";
 
 export type EditorServices = {
@@ -114,6 +115,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     RoomToWrite,
     ScrollWhileSelecting,
     SelectAnew,
+    WholeTables,
     DropInPlace,
     CaretInLine,
     UndoSteps,
