@@ -17,25 +17,20 @@ import {
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
 import type { BlockNode } from "../../model/rich-document";
-import { hasPlainDefault } from "../import/tables/table-styles";
 import { writeBlocks } from "../write/blocks";
 import { wordPart } from "../write/markup";
 import { WordPackage } from "../write/word-package";
 import { writingTo } from "../write/writing";
-import { NotInPlace, type Editing } from "./editing";
+import type { Editing } from "./editing";
 import { relate } from "./add-parts";
 
-export function newElement(block: BlockNode, { files, room, formatting }: Editing): XmlElement {
-  if (block.type === "table" && !hasPlainDefault(formatting.styleMap))
-    throw new NotInPlace("The file has a look for all tables.");
+export function newElement(block: BlockNode, { files, room }: Editing): XmlElement {
   const target = new WordPackage();
   const [added] = fragment(writeBlocks([block], { quotes: 0, ...room }, writingTo(target)));
   const parts = target.files();
   const ids = new Map<string, string>();
-  for (const [id, { type, external, target }] of officeRelationships(parts, documentPart)) {
-    const link = external ? { target, external } : { target: addPicture(files, parts, target) };
-    ids.set(id, relate(files, { type, ...link }));
-  }
+  for (const [id, { type, target }] of officeRelationships(parts, documentPart))
+    ids.set(id, relate(files, { type, target: addPicture(files, parts, target) }));
   renameLinks(added, ids);
   // The file's tables may have a look for their first row, or for every other one.
   const format = child(added, NS.word, "tblPr");

@@ -39,15 +39,6 @@ export function tableStyle(givenId: string, options: FormatOptions): TableStyle 
   return style;
 }
 
-/**
- * Whether tables that name no style look as they say themselves, but for their margins and for
- * what they ask for in some rows and columns.
- */
-export function hasPlainDefault(styleMap: StyleMap): boolean {
-  const style = styleMap.get(defaultStyle(styleMap));
-  return elements(style).every((part) => isKnownInStyle(part) || part.local === "tblStylePr");
-}
-
 function defaultStyle(styleMap: StyleMap): string {
   const isDefault = (style: XmlElement) =>
     attribute(style, NS.word, "type") === "table" && attribute(style, NS.word, "default") === "1";
