@@ -3,6 +3,7 @@
 
 import { Fragment, type Node, type ResolvedPos } from "@tiptap/pm/model";
 import { AllSelection, TextSelection, type Transaction } from "@tiptap/pm/state";
+import { isList } from "./join-lines";
 import { withoutLineEnds } from "./set-paragraph-style";
 
 const framing = new Set(["bulletList", "orderedList", "listItem", "blockquote"]);
@@ -77,7 +78,7 @@ function freePieces(block: Node, pos: number, selected: Range): Piece[] {
 
 /** A list whose item has lost its text stands by itself: the item would show a bullet without any. */
 function inFrame(frame: Node, blocks: readonly Node[]): Piece[] {
-  if (frame.type.name === "listItem" && blocks[0]!.type.spec.group?.includes("list"))
+  if (frame.type.name === "listItem" && isList(blocks[0]))
     return blocks.map((block) => ({ block, isFree: true }));
   return [{ block: frame.copy(Fragment.from(blocks)), isFree: false }];
 }

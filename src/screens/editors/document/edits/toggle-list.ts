@@ -6,6 +6,7 @@ import type { OpenDocument } from "../open-document";
 import { kindsAround, selectionFormat } from "../selection/selection-format";
 import { editText, type TextEdit } from "../tracking/text-edits";
 import { edit } from "./edit";
+import { isList } from "./join-lines";
 
 type List = "bulletList" | "orderedList";
 
@@ -63,7 +64,6 @@ function toggled({ children }: Node, list: NodeType): readonly Node[] | undefine
   return type === list ? items.flatMap((item) => item.children) : [list.create(null, content)];
 }
 
-const isList = ({ type }: Node) => !!type.spec.group?.includes("list");
 const isQuotation = ({ type }: Node) => type.name === "blockquote";
 const hasOwnItem = (block: Node) => block.isTextblock || isQuotation(block) || isList(block);
 

@@ -5,6 +5,7 @@
 
 import { TextSelection, type EditorState, type Transaction } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
+import { deleteLines } from "../edits/join-lines";
 import { behindHiddenText } from "./hidden-text";
 
 /** Of the toolkit's view, but not among its types. */
@@ -42,6 +43,8 @@ export function prepareComposition(view: EditorView): void {
 
 /** The selection gives way as it does to a letter, and the cursor stands where that would. */
 function makeRoom(state: EditorState): Transaction {
+  const lines = state.tr;
+  if (deleteLines(lines)) return lines;
   const tr = state.tr.insertText(letter);
   const { nodeBefore, pos } = tr.selection.$from;
   const isBehindLetter = nodeBefore?.text?.endsWith(letter);

@@ -82,6 +82,15 @@ test.each<[string, boolean, BlockNode[], from: number, to: number, Write, writte
     compose,
     `"one 日本b ", comment("c"), deletion("d"), insertion("e")`,
   ],
+  [
+    "composed over a line",
+    false,
+    listed,
+    1,
+    8,
+    compose,
+    `(bulletList(listItem(paragraph("日本three")`,
+  ],
   ["composed from a text into a list", false, listed, 3, 10, compose, `paragraph("on日本ree")`],
 ])("%s", async (_, enabled, blocks, from, to, write, written) => {
   const page = await screens.open({ width: 960, height: 680 });
