@@ -173,7 +173,7 @@ export class FileMacros {
 
   open(): void {
     this.#opening += 1;
-    this.#set({ ...nothingDone, isBusy: false });
+    this.#set({ isBusy: false });
     void this.check();
   }
 
@@ -181,6 +181,7 @@ export class FileMacros {
   close(): void {
     this.#opening += 1;
     this.#generation += 1;
+    this.#set(nothingDone);
     zezavavRequest("vbaCancel", { id: this.#id }).catch(() => {}); // the tab may be gone already
   }
 

@@ -91,6 +91,15 @@ test("a macro runs on the file as it stands, and its result comes back", async (
   expect(text()).toContain("Macro completed. Use Undo to reverse its changes.Sums12");
 });
 
+test("the keyboard answers a message of a macro, and doesn't run it again", async () => {
+  const { press, close, reopen } = await openPanel();
+  await press("Run");
+  expect(document.activeElement).toBe(button("Close"));
+  await close();
+  await reopen();
+  expect(document.activeElement).toHaveProperty("ariaLabel", "Macro");
+});
+
 test("nothing is applied to a file that was edited meanwhile", async () => {
   const { press, asked, editor } = await openPanel();
   editor.model.mockReturnValueOnce(before).mockReturnValueOnce(after);

@@ -316,12 +316,17 @@ function Outcome({ macros }: Part) {
 }
 
 function Actions({ macros, onClose }: ClosingPart) {
-  const { isBusy, isWriting } = useMacros(macros);
+  const { isBusy, isWriting, messages } = useMacros(macros);
+  const close = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    // Whoever presses Enter now has read the message, and doesn't mean another run.
+    if (messages.length > 0) close.current!.focus();
+  }, [messages]);
   return (
     <div className="dialog-actions">
-      <Button enabled={!isWriting} onClick={() => onClose()}>
+      <button type="button" disabled={isWriting} onClick={() => onClose()} ref={close}>
         Close
-      </Button>
+      </button>
       <Button enabled={!isBusy} onClick={() => void macros.resetProject()}>
         Reset project
       </Button>
