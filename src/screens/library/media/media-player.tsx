@@ -60,9 +60,13 @@ export function MediaPlayer(props: MediaPlayerProps) {
 
   /** So the space bar pauses what plays, and doesn't press once more what was clicked. */
   function giveKeyboard() {
-    requestAnimationFrame(() =>
-      stage.current?.querySelector<HTMLElement>("audio, video")?.focus({ preventScroll: true }),
-    );
+    requestAnimationFrame(() => {
+      const element = stage.current?.querySelector<HTMLElement>("audio, video");
+      // The server may answer when somebody writes already, here or in another section.
+      const place = document.activeElement;
+      const isWriting = place?.matches(":read-write") && place.checkVisibility();
+      if (element?.checkVisibility() && !isWriting) element.focus({ preventScroll: true });
+    });
   }
 
   function playQueue(rows: QueueRow[]) {

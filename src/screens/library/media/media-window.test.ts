@@ -159,3 +159,20 @@ test("a film of the server moves between the windows, and goes on after a restar
   await second.press("Play: Estuary");
   await plays(second.page, "Estuary", place);
 });
+
+test("a playlist that comes late leaves the keyboard to somebody who writes by then", async () => {
+  const { folder, open } = await computer();
+  const server = await trustedServer(folder);
+  server.media.addPlaylist("video", "Sunday", [server.media.addFilm({ title: "Estuary" })]);
+  const { page, press } = await open("Video");
+  await pairInWindow(page, server);
+  await press("Browse server library");
+  await page.getByLabel("Server playlist").selectOption("Sunday");
+  const on = "GET /api/native/zezavav/video/catalog";
+  server.inject({ kind: "slow body", on, bytesPerSecond: 300 });
+  await press("Play playlist");
+  const search = page.getByLabel("Search server videos");
+  await search.focus();
+  await plays(page, "Estuary");
+  await search.and(page.locator(":focus")).waitFor({ timeout: 1_000 });
+});
