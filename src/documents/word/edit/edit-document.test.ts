@@ -220,6 +220,21 @@ test.each<[string, BlockNode[], number[]]>([
     [7],
   ],
   [
+    "a link, with changes tracked",
+    [
+      ...beforeEnd,
+      end,
+      paragraph(
+        text(
+          "new",
+          { type: "link", attrs: { href: "https://example.org/" } },
+          { type: "insertion", attrs: replaced },
+        ),
+      ),
+    ],
+    [],
+  ],
+  [
     "a note",
     [
       ...beforeEnd,

@@ -54,7 +54,7 @@ export function readParagraph(element: XmlElement, reading: WordReading): ReadPa
         break;
       case "ins":
       case "del":
-        readChange(part, format, content, reading);
+        readChange(part, { format }, content, reading);
         break;
       case "hyperlink":
         readLink(part, format, content, reading);
@@ -114,7 +114,7 @@ function checkMark(mark: XmlElement | undefined, issues: ImportIssues): void {
 
 function readChange(
   element: XmlElement,
-  format: RunProperties,
+  around: Around,
   content: Content,
   reading: WordReading,
 ): void {
@@ -128,7 +128,7 @@ function readChange(
     },
   };
   for (const part of elements(element))
-    if (isElement(part, NS.word, "r")) readRun(part, { format, change }, content, reading);
+    if (isElement(part, NS.word, "r")) readRun(part, { ...around, change }, content, reading);
     else reading.issues.add("complex tracked revisions");
 }
 
@@ -143,9 +143,13 @@ function readLink(
   const href = linkAddress(target, attribute(element, NS.word, "anchor"));
   if (!href) issues.add("internal or unsupported links");
   if (attribute(element, NS.word, "tooltip")) issues.add("complex links");
-  for (const part of elements(element))
-    if (isElement(part, NS.word, "r")) readRun(part, { format, href }, content, reading);
-    else issues.add("complex links");
+  for (const part of elements(element)) {
+    const name = part.namespace === NS.word ? part.local : "";
+    if (name !== "r") issues.add("complex links");
+    if (name === "r") readRun(part, { format, href }, content, reading);
+    // A save over the file looks for a link that was added while changes were tracked.
+    if (name === "ins" || name === "del") readChange(part, { format, href }, content, reading);
+  }
 }
 
 /** Word keeps the part of an address behind "#" apart. */
