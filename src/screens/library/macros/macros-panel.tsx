@@ -320,7 +320,7 @@ function Actions({ macros, onClose }: ClosingPart) {
   const close = useRef<HTMLButtonElement>(null);
   useEffect(() => {
     // Whoever presses Enter now has read the message, and doesn't mean another run.
-    if (messages.length > 0) close.current!.focus();
+    if (messages.length > 0) close.current!.focus({ preventScroll: true });
   }, [messages]);
   return (
     <div className="dialog-actions">
