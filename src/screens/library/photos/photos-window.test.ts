@@ -125,8 +125,9 @@ test("photos and files of the server are searched, paged and saved", async () =>
   await page.getByRole("button", { name: "Files", exact: true }).click();
   await press("Browse your server files");
   const files = page.getByRole("region", { name: "Server files" });
-  await files.getByRole("button", { name: "Trip" }).click();
-  await files.getByRole("button", { name: "Days" }).click();
+  await files.getByRole("button", { name: "Trip" }).dblclick();
+  await files.getByRole("button", { name: "Days" }).dblclick();
+  expect(await files.getByRole("navigation").innerText()).toMatch(/Files\s+Trip\s+Days$/);
   const copy = path.join(folder, "Monday.txt");
   choose(copy);
   await files.getByRole("button", { name: "Download copy of Monday.txt" }).click();

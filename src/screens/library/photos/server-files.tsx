@@ -116,6 +116,7 @@ export function ServerFiles({ connectionGeneration, report }: ServerFilesProps) 
             <button
               type="button"
               className="quiet entry-main"
+              data-once
               disabled={isBusy}
               onClick={() => openFolder(folder)}
             >
