@@ -23,8 +23,8 @@ const table = (...content: Parameters<typeof row>): BlockNode => ({
 });
 const spaced = styled({ spaceAfter: 20 });
 
-function press({ view }: Editor, ctrlKey = false, key = "Delete") {
-  const options = { key, ctrlKey, bubbles: true, cancelable: true };
+function press({ view }: Editor, keys: KeyboardEventInit = {}) {
+  const options = { key: "Delete", ...keys, bubbles: true, cancelable: true };
   view.dom.dispatchEvent(new KeyboardEvent("keydown", options));
 }
 
@@ -39,7 +39,7 @@ test.each<[place: string, block: BlockNode, at: number]>([
   editor.commands.setTextSelection(at);
   const before = model();
   press(editor);
-  press(editor, true);
+  press(editor, { ctrlKey: true });
   expect(model()).toEqual(before);
   expect(undoDepth(editor.state)).toBe(0);
   expect(editor.state.selection.from).toBe(at);
@@ -79,12 +79,13 @@ test("Delete and Backspace beside a table leave it, however often they are press
   const { editor, model } = openEditor(documentOf(...blocks));
   const before = model();
   const { size } = editor.state.doc.content;
-  for (const [key, at] of [
-    ["Delete", 2],
-    ["Backspace", size - 2],
+  for (const [key, at, shiftKey] of [
+    ["Delete", 2, false],
+    ["Backspace", size - 2, false],
+    ["Backspace", size - 2, true], // still held from a capital letter
   ] as const) {
     editor.commands.setTextSelection(at);
-    for (let i = 0; i < 2; i += 1) press(editor, false, key);
+    for (let i = 0; i < 2; i += 1) press(editor, { key, shiftKey });
     expect(editor.state.selection.from).toBe(at);
   }
   expect(model()).toEqual(before);
@@ -104,7 +105,7 @@ test.each([
 ])("Backspace below a table takes away %s", (_, below, left) => {
   const { editor } = openEditor(documentOf(table(cell("a")), ...below));
   editor.commands.setTextSelection(editor.state.doc.firstChild!.nodeSize + 1);
-  for (let i = 0; i < 3; i += 1) press(editor, false, "Backspace");
+  for (let i = 0; i < 3; i += 1) press(editor, { key: "Backspace" });
   expect(editor.state.doc.textContent).toBe(`a${left.map(textOf).join("")}`);
   expect(editor.state.doc.childCount).toBe(1 + left.length);
   expect(editor.state.selection.$from.depth).toBe(1);
@@ -132,7 +133,7 @@ test.each<[line: string, blocks: BlockNode[], at: number, after: string]>([
 ])("Backspace %s joins the lines", async (_, blocks, at, after) => {
   const opened = openEditor(documentOf(...blocks));
   opened.editor.commands.setTextSelection(at);
-  await checkEdit(opened, () => press(opened.editor, false, "Backspace"));
+  await checkEdit(opened, () => press(opened.editor, { key: "Backspace" }));
   expect(opened.editor.state.doc.children.join(", ")).toBe(after);
 });
 

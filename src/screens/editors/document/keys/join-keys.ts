@@ -14,6 +14,7 @@ export const JoinKeys = Extension.create({
     const forwards = () => joinLines(editor, 1);
     return {
       Backspace: backspace,
+      "Shift-Backspace": backspace, // behind a capital letter, the key may still be held
       "Mod-Backspace": backspace, // a word
       Delete: forwards,
       "Mod-Delete": forwards,
