@@ -235,8 +235,9 @@ export function movedByLibreOffice(moves: readonly MovedCells[]): Buffer[] {
   });
 }
 
-/** Keys typed into a document, from a place in a line on. */
-export type TypedKeys = { document: string; line: number; place: number; keys: string[] };
+/** Keys typed into a document over what is selected between two places, or at one of them. */
+export type TypedKeys = { document: string; selected: TextPlace[]; keys: string[] };
+export type TextPlace = [line: number, place: number];
 
 /** The lines of DOCX documents after keys were typed into them in LibreOffice Writer. */
 export const typedInWriter = (
@@ -244,18 +245,18 @@ export const typedInWriter = (
   series: readonly TypedKeys[],
 ): string[][] => typedIn("writer", "docx", documents, series);
 
-/** What is done in a worksheet: cells selected ("@B2:B4"), commands (".uno:FillDown") and keys. */
-export type WorksheetSteps = { workbook: string; steps: string[] };
+/** What is done in a workbook: cells selected ("@One!B2:B4"), commands (".uno:FillDown") and keys. */
+export type WorkbookActions = { workbook: string; actions: string[][] };
 
-/** The active cell, and each cell with its content. */
-export type TypedWorksheet = { at: string; cells: Record<string, TypedCell> };
+/** The active cell, and each cell with its content, both with their worksheet: "One B2". */
+export type TypedWorkbook = { at: string; cells: Record<string, TypedCell> };
 type TypedCell = { formula?: string | undefined; value: string | number; text: string };
 
-/** XLSX workbooks after the same was done in LibreOffice Calc. */
+/** XLSX workbooks after each action, when the same was done in LibreOffice Calc. */
 export const typedInCalc = (
   workbooks: Record<string, Uint8Array>,
-  series: readonly WorksheetSteps[],
-): TypedWorksheet[] => typedIn("calc", "xlsx", workbooks, series);
+  series: readonly WorkbookActions[],
+): TypedWorkbook[][] => typedIn("calc", "xlsx", workbooks, series);
 
 function typedIn<Result>(
   name: string,

@@ -1,8 +1,9 @@
-# Does the same in worksheets in LibreOffice Calc as people do, and prints their cells afterwards.
+# Does the same in worksheets in LibreOffice Calc as people do, and prints their cells after each action.
 # Arguments: a folder with series.json and the workbooks, which also takes the profile, and the program.
 
 import json
 import os
+import re
 import sys
 
 sys.dont_write_bytecode = True  # beside the sources
@@ -18,7 +19,7 @@ folder, program = sys.argv[1:]
 
 def do(step, frame):
     if step.startswith("@"):
-        command(frame, ".uno:GoToCell", option("ToPoint", step[1:]))
+        command(frame, ".uno:GoToCell", option("ToPoint", step[1:].replace("!", ".")))
     elif step.startswith(".uno:"):
         command(frame, step)
     else:
@@ -27,8 +28,16 @@ def do(step, frame):
 
 
 def command(frame, name, *options):
-    url = URL(Complete=name, Main=name, Protocol=".uno:", Path=name[5:])
+    main, _, arguments = name.partition("?")
+    url = URL(Complete=name, Main=main, Protocol=".uno:", Path=main[5:], Arguments=arguments)
     frame.queryDispatch(url, "_self", 0).dispatch(url, options)
+
+
+def state_of(document):
+    document.calculateAll()  # some formulas would still show what they read before cells moved
+    controller = document.CurrentController
+    cells = {name: cell for sheet in document.Sheets for name, cell in cells_of(sheet)}
+    return {"at": active_cell(controller), "cells": cells}
 
 
 def name_of(column, row):
@@ -36,8 +45,9 @@ def name_of(column, row):
 
 
 def active_cell(controller):
-    column, row = controller.ViewData.split(";")[3].replace("+", "/").split("/")[:2]
-    return name_of(int(column), int(row))
+    _, number, _, *places = controller.ViewData.split(";")
+    column, row = places[int(number)].replace("+", "/").split("/")[:2]
+    return "%s %s" % (controller.ActiveSheet.Name, name_of(int(column), int(row)))
 
 
 def cells_of(sheet):
@@ -47,14 +57,24 @@ def cells_of(sheet):
     for row in range(end.EndRow + 1):
         for column in range(end.EndColumn + 1):
             cell = sheet.getCellByPosition(column, row)
-            if cell.Type != EMPTY:
-                yield name_of(column, row), content_of(cell)
+            place = "%s %s" % (sheet.Name, name_of(column, row))
+            if cell.Type == EMPTY:
+                continue
+            yield place, content_of(cell)
+            if cell.IsMerged:
+                merged = sheet.createCursorByRange(cell)
+                merged.collapseToMergedArea()
+                last = merged.RangeAddress
+                yield "%s:%s" % (place, name_of(last.EndColumn, last.EndRow)), {"value": "merged", "text": ""}
 
 
 def content_of(cell):
     is_text = cell.Type == TEXT or cell.Type == FORMULA and cell.FormulaResultType2 != 1
     content = {"value": cell.String if is_text else cell.Value, "text": cell.String}
-    return {"formula": cell.Formula, **content} if cell.Type == FORMULA else content
+    if not cell.Formula.startswith("="):  # an error may stand there by itself
+        return content
+    formula = re.sub(r":\$\w+\.", ":", cell.Formula)  # One.B2:One.B4
+    return {"formula": re.sub(r"\$?(\w+)\.(?=\D)", r"\1!", formula), **content}
 
 
 with running_office(folder, program) as desktop:
@@ -64,11 +84,13 @@ with running_office(folder, program) as desktop:
     for each in series:
         url = "file://%s/%s.xlsx" % (folder, each["workbook"])
         document = desktop.loadComponentFromURL(url, "_blank", 0, ())
-        controller = document.CurrentController
-        controller.Frame.ComponentWindow.setFocus()
-        sheet = document.Sheets[0]
-        for step in each["steps"]:
-            do(step, controller.Frame)
-        results.append({"at": active_cell(controller), "cells": dict(cells_of(sheet))})
+        frame = document.CurrentController.Frame
+        frame.ComponentWindow.setFocus()
+        states = []
+        for steps in each["actions"]:
+            for step in steps:
+                do(step, frame)
+            states.append(state_of(document))
+        results.append(states)
         document.close(True)
     json.dump(results, sys.stdout)
