@@ -38,10 +38,22 @@ export const keys = [
 /** With Shift it leaves the text. */
 export const tabKey = keymap.of([{ key: "Tab", run: insertTab }]);
 
-/** Code is indented, as everywhere: beside it stand buttons that the next blank would press. */
+/**
+ * Code is indented, as everywhere: beside it stand buttons that the next blank would press. Who
+ * comes from there with Tab goes on with it, and changes nothing before he writes or clicks.
+ */
 export const codeKeys = [
   indentUnit.of("    "),
   keymap.of([indentWithTab, { key: "Enter", run: insertNewlineAndIndent }]),
+  EditorView.domEventHandlers({
+    focus: ({ relatedTarget }, view) => {
+      if (relatedTarget) view.setTabFocusMode(true); // rather than from another window
+    },
+  }),
+  EditorView.updateListener.of(({ transactions, view }) => {
+    if (transactions.some((each) => each.docChanged || each.isUserEvent("select.pointer")))
+      view.setTabFocusMode(false);
+  }),
 ];
 
 /** It moves from where it stands, also when somebody has scrolled on: only lines in sight are drawn. */

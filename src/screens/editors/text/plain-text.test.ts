@@ -64,11 +64,17 @@ test("a text is written as in any field", async () => {
   }
 });
 
-test("code keeps the keyboard and its indentation", async () => {
+test("code keeps its indentation, and the keyboard of those who write", async () => {
   const page = await screens.open({ width: 960, height: 680 });
   await page.keyboard.press("Control+n");
   for (const name of ["Developer", "Macros"]) await page.getByRole("button", { name }).click();
   const code = page.getByRole("textbox", { name: "VBA source" });
+  const before = await code.innerText();
+  await code.focus();
+  for (const key of ["ArrowDown", "Tab", "Shift+Tab", "Shift+Tab"]) await page.keyboard.press(key);
+  await page.getByLabel("Macro source").and(page.locator(":focus")).waitFor();
+  expect(await code.innerText()).toBe(before); // who only passes leaves it as it is
+
   await code.click();
   await page.keyboard.press("Control+a");
   for (const key of ["a", "Enter", "Tab", "b", "Enter", "c", "Enter", "Shift+Tab", "d"])
