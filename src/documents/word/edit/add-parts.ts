@@ -7,29 +7,33 @@ import { contentTypesNamespace, NS, parseOfficeXml } from "../../../core/office/
 import { addRelationships, relationshipsPart } from "../../../core/office/relationships";
 import { documentStatePart } from "../../../core/office/state-part";
 import { packXml } from "../../../core/office/xml/write-xml";
-import { append, attribute, createElement } from "../../../core/office/xml/xml-tree";
+import { append, attribute, createElement, elements } from "../../../core/office/xml/xml-tree";
 import { wordType } from "../write/word-package";
 
 /** Adds a relationship of the main part, and gives its id. */
-export function relate(
-  files: OfficeFiles,
-  { type, target, id = "rIdTamwick", external = false }: Link,
-): string {
+export function relate(files: OfficeFiles, link: Link): string {
+  return relateAll(files, [link])[0];
+}
+
+export function relateAll(files: OfficeFiles, links: readonly Link[]): string[] {
   const name = relationshipsPart(documentPart);
   const list = parseOfficeXml(files.get(name) ?? `<Relationships xmlns="${NS.package}"/>`);
-  const added = createElement(NS.package, "Relationship", {
-    Id: id,
-    Type: type.includes(":") ? type : `${NS.relationship}/${type}`,
-    Target: target,
-    ...(external ? { TargetMode: "External" } : {}),
-  });
-  addRelationships(list.root, [added]);
+  const count = elements(list.root).length;
+  const added = links.map(({ type, target, id, external = false }, at) =>
+    createElement(NS.package, "Relationship", {
+      Id: id ?? `rIdTamwick${count + at + 1}`,
+      Type: type.includes(":") ? type : `${NS.relationship}/${type}`,
+      Target: target,
+      ...(external ? { TargetMode: "External" } : {}),
+    }),
+  );
+  addRelationships(list.root, added);
   files.set(name, packXml(list));
-  return attribute(added, "", "Id");
+  return added.map((link) => attribute(link, "", "Id"));
 }
 
 /** The type in full, or the last word of an ordinary one. */
-type Link = { type: string; target: string; id?: string; external?: boolean };
+export type Link = { type: string; target: string; id?: string; external?: boolean };
 
 /** Adds one of Word's own parts under a name that is free, and gives the id of its relationship. */
 export function addWordPart(

@@ -15,19 +15,22 @@ import {
 import { sameNode } from "../../model/canonical";
 import type { BlockNode, TableNode } from "../../model/rich-document";
 import { childValue } from "../import/word-values";
+import type { Room } from "../write/section";
+import { writeTable } from "../write/tables";
 import { editedPicture } from "./edit-pictures";
 import { editedParagraph, setPlace, type ListPlace } from "./edit-paragraph";
 import { NotInPlace, type Editing, type OldBlock } from "./editing";
 import { isTextBlock, leafBlocks, startOf, type Leaf } from "./file-blocks";
 import { matchLeaves } from "./match-leaves";
-import { newElement } from "./new-elements";
+import { newElement, newTable } from "./new-elements";
 import { isSameFormat, paragraphFormat } from "./paragraph-format";
 
-/** The blocks of one place, three times. */
+/** The blocks of one place, three times, and the room for pictures and tables there. */
 type Versions = {
   saved: readonly BlockNode[]; // when the file was saved or opened
   imported: readonly BlockNode[]; // as the file alone says it
   edited: readonly BlockNode[];
+  room: Room;
 };
 
 export function editBlocks(container: XmlElement, versions: Versions, editing: Editing): void {
@@ -57,7 +60,8 @@ export function editBlocks(container: XmlElement, versions: Versions, editing: E
     const owner = owners[index] === undefined ? undefined : old[owners[index]];
     const isOwn = owner !== undefined && !used.has(owner);
     if (owner) used.add(owner);
-    return changedBlock(leaf, { owner, isOwn, near: nearby(old, last) }, editing);
+    const around = { owner, isOwn, near: nearby(old, last), room: versions.room };
+    return changedBlock(leaf, around, editing);
   });
   const isBefore = (part: XmlElement) => part.local === "tcPr";
   const others = elements(container).filter((part) => !isBlock(part));
@@ -121,10 +125,11 @@ type Around = {
   owner: OldBlock | undefined;
   isOwn: boolean; // not a second part of the owner
   near: readonly OldBlock[]; // other blocks, the nearest first
+  room: Room;
 };
 
 function changedBlock(leaf: Leaf, around: Around, editing: Editing): XmlElement {
-  const { owner, isOwn, near } = around;
+  const { owner, isOwn, near, room } = around;
   const { block, lists } = leaf;
   if (isTextBlock(block)) {
     const place = listPlace(leaf, owner, editing);
@@ -135,9 +140,9 @@ function changedBlock(leaf: Leaf, around: Around, editing: Editing): XmlElement 
   }
   const moved = near.find((old) => sameNode(old.leaf.block, block));
   if (moved) return copyNode(moved.element);
-  if (block.type === "table") return editedTable(owner, block, editing);
+  if (block.type === "table") return editedTable(block, { owner, room }, editing);
   const picture = owner && block.type === "image" && editedPicture(owner, block);
-  return picture || newElement(block, editing);
+  return picture || newElement(block, room, editing.files);
 }
 
 const mostNearby = 20; // blocks on each side, to take a look from
@@ -216,21 +221,31 @@ function listPlace(
 // ── Tables ───────────────────────────────────────────────────────────────────
 
 /** The old table, or a new one where more than the content of cells was edited. */
-function editedTable(owner: OldBlock | undefined, table: TableNode, editing: Editing): XmlElement {
+function editedTable(
+  table: TableNode,
+  { owner, room: { width, height } }: Pick<Around, "owner" | "room">,
+  editing: Editing,
+): XmlElement {
   const cells = cellsOf(table);
+  const rooms: Room[] = [];
+  const markup = writeTable(table, width, (_, width) => {
+    rooms.push({ width, height });
+    return "";
+  });
   const old = owner && oldCells(owner, table);
-  const element = old ? copyNode(owner.element) : newElement(emptied(table), editing);
+  const element = old ? copyNode(owner.element) : newTable(markup);
   wordCells(element).forEach((cell, at) => {
     const edited = cells[at].content ?? [];
+    const room = rooms[at];
     if (!old) {
       setChildren(
         cell,
         elements(cell).filter((part) => !isBlock(part)),
       );
-      editBlocks(cell, { saved: [], imported: [], edited }, editing);
+      editBlocks(cell, { saved: [], imported: [], edited, room }, editing);
     } else if (!sameNode(old[at].saved, cells[at])) {
       const [saved = [], imported = []] = [old[at].saved.content, old[at].imported.content];
-      editBlocks(cell, { saved, imported, edited }, editing);
+      editBlocks(cell, { saved, imported, edited, room }, editing);
     }
   });
   return element;

@@ -305,6 +305,15 @@ test("a new list that a remark parts is one list in the file, too", async () => 
   expect(ids.slice(-3)).toEqual(["3", "3", "3"]);
 });
 
+test("the links of a web page take little room", async () => {
+  const links = Array.from({ length: 1_500 }, (_, at) =>
+    paragraph(text("here", { type: "link", attrs: { href: `https://example.org/${at}` } })),
+  );
+  const edited = { ...model, doc: { ...model.doc, content: [...beforeEnd, end, ...links] } };
+  const files = validateOfficeArchive(await saveOverImport(edited, original));
+  expect(files.get("word/_rels/document.xml.rels")!.length).toBeLessThan(500_000);
+});
+
 test("notes are numbered in the order of the text, by which LibreOffice finds them", async () => {
   const noted = (text: string) => paragraph(text, { type: "footnote", attrs: { text } });
   const saved = { ...model, doc: { ...model.doc, content: [...beforeEnd, end, noted("last")] } };

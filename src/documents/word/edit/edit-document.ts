@@ -6,7 +6,6 @@ import { sameValue } from "../../../core/model/same-value";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { documentPart } from "../../../core/office/office-kinds";
 import { NS } from "../../../core/office/office-xml";
-import { officeRelationships } from "../../../core/office/relationships";
 import { handOverXml, parseLargeXml } from "../../../core/office/xml/bounded-xml";
 import { packXml } from "../../../core/office/xml/write-xml";
 import { child } from "../../../core/office/xml/xml-tree";
@@ -30,6 +29,7 @@ import { keepStyles } from "./keep-styles";
 import { looksAlike } from "./looks-alike";
 import { matchComments, withComments } from "./match-comments";
 import { addHeadingStyles } from "./new-headings";
+import { NewLinks } from "./new-links";
 import { NewLists } from "./new-lists";
 import { numberApart } from "./number-apart";
 import { lookOfRun, type TextLook } from "./text-look";
@@ -63,19 +63,19 @@ export async function editImported(
     files,
     formatting,
     notes: new EditedNotes(files, formatting),
-    relationships: officeRelationships(files, documentPart),
     lists: new Map(),
     numbering: wordCommentNumbering(files, issues, allowedInText),
     newLists,
+    newLinks: new NewLinks(files),
     plainText: plainText(edited),
-    room: columnRoom(documentLayout(edited.layout)),
     hasOtherAnchors: !sameDocument(before, after),
   };
   try {
     const blocks = ({ doc }: RichDocument) => doc.content ?? [];
     const versions = { saved: blocks(saved), imported: blocks(imported), edited: blocks(edited) };
     const body = child(document.root, NS.word, "body")!;
-    editBlocks(body, versions, editing);
+    editBlocks(body, { ...versions, room: columnRoom(layouts[1]) }, editing);
+    editing.newLinks.finish();
     editing.notes.finish(body);
     numberApart(body);
     if (editing.notes.hasNew) keepNoteStyles(files);

@@ -32,7 +32,6 @@ import { NotInPlace, type Editing, type OldBlock } from "./editing";
 import { isTextBlock, type Leaf, type TextBlock } from "./file-blocks";
 import { fragment } from "./new-elements";
 import { paragraphFormat, setFormat } from "./paragraph-format";
-import { relate } from "./add-parts";
 import {
   differences,
   lookOfMarks,
@@ -310,21 +309,11 @@ function changed(run: XmlElement, change: Mark | undefined): XmlElement {
   return element;
 }
 
-function linked(
-  run: XmlElement,
-  marks: readonly Mark[] = [],
-  { files, relationships }: Editing,
-): XmlElement {
+function linked(run: XmlElement, marks: readonly Mark[] = [], { newLinks }: Editing): XmlElement {
   const link = marks.find((mark): mark is LinkMark => mark.type === "link");
   if (!link) return run;
-  const { href } = link.attrs;
-  let id = [...relationships].find(([, { external, target }]) => external && target === href)?.[0];
-  if (id === undefined) {
-    id = relate(files, { type: "hyperlink", target: href, external: true });
-    relationships.set(id, { type: "hyperlink", target: href, external: true });
-  }
   const element = createElement(NS.word, "w:hyperlink");
-  setAttribute(element, NS.relationship, "r:id", id);
+  setAttribute(element, NS.relationship, "r:id", newLinks.add(link.attrs.href));
   append(element, run);
   return element;
 }

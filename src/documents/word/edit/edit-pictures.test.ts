@@ -3,7 +3,7 @@ import { documentStatePart } from "../../../core/office/state-part";
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { writeOfficeArchive } from "../../../core/office/zip/write-archive";
 import type { BlockNode, ImageNode } from "../../model/rich-document";
-import { documentOf, paragraph } from "../../testing/documents";
+import { cell, documentOf, paragraph, row } from "../../testing/documents";
 import { smallPng } from "../../testing/pictures";
 import { readRichDocument } from "../read-document";
 import { saveOverImport } from "../save-over-import";
@@ -41,6 +41,21 @@ test("a picture of another size keeps its distance and page", async () => {
     /<w:pageBreakBefore( w:val="1")?\/>.*<w:spacing w:before="480" w:after="60".*<w:ind w:left="700".*cx="762000" cy="381000".*descr="A river"/,
   );
   expect(readRichDocument(saved).model.doc.content![1]).toMatchObject(edited);
+});
+
+test("a photo fits into the page or its cell, and leaves the rest of the file as it was", async () => {
+  const archive = foreignFile();
+  const { model } = readRichDocument(archive);
+  const photo: ImageNode = { type: "image", attrs: { src: smallPng, width: 1200, height: 800 } };
+  const cells = row({ type: "tableCell", content: [photo] }, cell("beside"));
+  const content = [...model.doc.content!, photo, { type: "table", content: [cells] } as BlockNode];
+  const saved = await saveOverImport({ ...model, doc: { type: "doc", content } }, archive);
+  const widths = Array.from(
+    bodyOf(saved).matchAll(/<wp:extent cx="(\d+)"/g),
+    ([, cx]) => +cx / 9525,
+  );
+  expect(widths.map(Math.round)).toEqual([40, 600, 311]);
+  expect(bodyOf(saved)).toContain(`<w:spacing w:before="480" w:after="60"`);
 });
 
 test("each picture has a number of its own, whether old, new or copied", async () => {

@@ -1,28 +1,26 @@
 // What the parts of one edit share while they change the body of an imported Word file.
 
 import type { OfficeFiles } from "../../../core/office/office-files";
-import type { OfficeRelationship } from "../../../core/office/relationships";
 import type { XmlElement } from "../../../core/office/xml/xml-tree";
 import type { BlockNode } from "../../model/rich-document";
 import type { WordFormatting } from "../import/formatting/word-formatting";
 import type { WordNumbering } from "../import/lists/numbering";
 import type { EditedNotes } from "./edit-notes";
 import type { Leaf, ListNode } from "./file-blocks";
+import type { NewLinks } from "./new-links";
 import type { NewLists } from "./new-lists";
-import type { Room } from "../write/section";
 import type { TextLook } from "./text-look";
 
 export type Editing = {
   files: OfficeFiles; // the parts as they will be saved
   formatting: WordFormatting;
-  relationships: Map<string, OfficeRelationship>; // of the main part; new ones are added
   /** The lists of the edited document by their `numId`. */
   lists: Map<ListNode, string>;
   numbering: WordNumbering; // of the file as it was
   newLists: NewLists;
+  newLinks: NewLinks;
   notes: EditedNotes;
   plainText: TextLook; // of text that says nothing of itself
-  room: Room; // for tables and pictures
   hasOtherAnchors: boolean; // comments may begin or end elsewhere than they did
 };
 

@@ -24,9 +24,14 @@ export function looksAlike(
   const [content = [], otherContent = []] = [one.content, other.content];
   // The model keeps the widths from before a column came or went.
   const wordTableGrid = model.type === "table" ? documentTableColumnWidths(model) : undefined;
+  // A picture that is larger than its room is smaller in a file.
+  const { width, height } = model.type === "image" ? model.attrs : {};
   return (
     one.type !== "text" &&
-    saysAll({ ...one.attrs, ...(wordTableGrid && { wordTableGrid }) }, other.attrs) &&
+    saysAll(
+      { ...one.attrs, ...(wordTableGrid && { wordTableGrid }) },
+      { ...other.attrs, width, height },
+    ) &&
     content.length === otherContent.length &&
     content.every((node, at) =>
       looksAlike(node, otherContent[at], plainText, model.type === "listItem"),

@@ -19,12 +19,12 @@ import {
 import type { BlockNode } from "../../model/rich-document";
 import { writeBlocks } from "../write/blocks";
 import { wordPart } from "../write/markup";
+import type { Room } from "../write/section";
 import { WordPackage } from "../write/word-package";
 import { writingTo } from "../write/writing";
-import type { Editing } from "./editing";
 import { relate } from "./add-parts";
 
-export function newElement(block: BlockNode, { files, room }: Editing): XmlElement {
+export function newElement(block: BlockNode, room: Room, files: OfficeFiles): XmlElement {
   const target = new WordPackage();
   const [added] = fragment(writeBlocks([block], { quotes: 0, ...room }, writingTo(target)));
   const parts = target.files();
@@ -32,9 +32,14 @@ export function newElement(block: BlockNode, { files, room }: Editing): XmlEleme
   for (const [id, { type, target }] of officeRelationships(parts, documentPart))
     ids.set(id, relate(files, { type, target: addPicture(files, parts, target) }));
   renameLinks(added, ids);
+  return added;
+}
+
+export function newTable(markup: string): XmlElement {
+  const [added] = fragment(markup);
   // The file's tables may have a look for their first row, or for every other one.
-  const format = child(added, NS.word, "tblPr");
-  if (format) ensureChild(format, NS.word, "tblLook", { val: "0600" }, wordOrder.tblPr);
+  const format = child(added, NS.word, "tblPr")!;
+  ensureChild(format, NS.word, "tblLook", { val: "0600" }, wordOrder.tblPr);
   return added;
 }
 
