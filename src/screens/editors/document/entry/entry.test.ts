@@ -457,6 +457,15 @@ test.each([
   expect(editor.state.doc.childCount).toBe(pasted.childCount);
 });
 
+test("writing goes on in a paragraph that comes into an empty line with a look of its own", async () => {
+  const opened = openEditor(documentOf(paragraph(), paragraph("next")));
+  const { editor } = opened;
+  editor.commands.setTextSelection(1);
+  await checkEdit(opened, () => paste(editor, `<p style="text-align: center">a</p>`));
+  const after = await checkEdit(opened, () => type(editor, "b"));
+  expect(shown(after)).toBe("<paragraph{textAlign:center}>ab<paragraph>next");
+});
+
 test("writing goes on between a pasted picture and the one behind it", async () => {
   const picture = { type: "image", attrs: { src: smallPng } } as const;
   const opened = openEditor(documentOf(paragraph("a"), picture));

@@ -46,7 +46,7 @@ export const Entry = Extension.create<{ report: (message: string) => void }>({
           const tr =
             pasteLines(state.tr, slice) ??
             (takesWholeParagraphs(state, slice)
-              ? state.tr.replaceSelection(new Slice(slice.content, 0, 0))
+              ? state.tr.replaceSelection(new Slice(slice.content, 0, slice.openEnd))
               : (pasteIntoTable(state, slice) ??
                 pasteBlocks(state, slice) ??
                 pasteWords(state, slice)));
