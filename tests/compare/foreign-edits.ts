@@ -14,6 +14,7 @@ import { textOf } from "../../src/documents/model/references";
 import type { BlockNode, InlineNode, RichDocument } from "../../src/documents/model/rich-document";
 import { validateRichDocument } from "../../src/documents/model/validate";
 import { cell, heading, item, paragraph, row, text } from "../../src/documents/testing/documents";
+import { smallPng } from "../../src/documents/testing/pictures";
 import { editorCopy } from "../../src/documents/testing/editor-copy";
 import { documentFiles } from "../../src/documents/word/document-files";
 import { fileBlocks } from "../../src/documents/word/edit/file-blocks";
@@ -46,12 +47,15 @@ const source: InlineNode = {
   attrs: { key: "curie", author: "Curie", year: "1911", title: "Radioactivity", publisher: "" },
 };
 
+const photo: BlockNode = { type: "image", attrs: { src: smallPng, width: 1200, height: 800 } };
+
 const edits: Edit[] = [
   (blocks, at) => blocks.toSpliced(at, 1),
   (blocks, at) => blocks.toSpliced(at, 0, paragraph("typed")),
   (blocks, at) => blocks.toSpliced(at, 0, heading(2, "A heading")),
   (blocks, at) =>
     blocks.toSpliced(at, 0, { type: "table", content: [row(cell("a"), cell("b"))] }, paragraph()),
+  (blocks, at) => blocks.toSpliced(at, 0, photo),
   replaced(isText, (block) => [block, structuredClone(block)]),
   replaced(isText, (block) => [{ type: "orderedList", content: [item(block)] }]),
   replaced(isText, (block) => [{ type: "blockquote", content: [block, paragraph("quoted")] }]),
