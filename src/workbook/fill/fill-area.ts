@@ -3,6 +3,7 @@
 
 import { addresses, rangeCells, rangesOverlap } from "../../formula/cell-area";
 import { type CellRectangle, dataRange } from "../../formula/cell-address";
+import { hidesRows } from "../edits/selection/hides-rows";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../model/workbook-model";
 
 const mostCells = 20_000;
@@ -22,7 +23,11 @@ export function worksheetFillArea(model: WorkbookModel, index: number, ref: stri
   const area = dataRange(ref);
   const count = rangeCells(area);
   if (count > mostCells) throw new Error("Fill range exceeds 20,000 cells.");
-  if (sheet.autoFilter && rangesOverlap(area, dataRange(sheet.autoFilter.ref)))
+  // Beside the filter, too, a fill would replace cells that nobody sees.
+  if (
+    sheet.autoFilter &&
+    (rangesOverlap(area, dataRange(sheet.autoFilter.ref)) || hidesRows(model, sheet, area))
+  )
     throw new Error("Filling filtered ranges is not implemented yet.");
   if (protectedRanges(sheet).some((range) => !range || rangesOverlap(area, dataRange(range))))
     throw new Error(

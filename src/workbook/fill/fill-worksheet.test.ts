@@ -52,6 +52,11 @@ test.each<[string, Partial<WorksheetModel>, string]>([
     { autoFilter: { ref: "C3:D9", column: 0 } as never },
     "Filling filtered ranges is not implemented yet.",
   ],
+  [
+    "C1:C3", // beside the list, of which row 2 is hidden
+    { autoFilter: { ref: "A1:A3", columns: [{ column: 0, operator: "equal", values: ["x"] }] } },
+    "Filling filtered ranges is not implemented yet.",
+  ],
   ["A1:C3", { merges: ["C3:D3"] }, meets],
   ["A1:C3", { tables: [{ name: "t", ref: "C3:D9" }] }, meets],
   [

@@ -2,7 +2,6 @@
 // belongs to them alone, and with all references to them. Either all of it can follow, or
 // nothing changes.
 
-import { createWorksheetEngine } from "../../../calculation/worksheet-engine";
 import {
   type CellRectangle,
   cellName,
@@ -22,9 +21,9 @@ import {
 import { checkMerges } from "../../gate/check-merges";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { withChanges } from "../../model/with-changes";
-import { filteredRows } from "../../rules/filter";
 import { type NamedRange, withFollowedReferences } from "../followed-references";
 import { cellRange } from "../selection/cell-range";
+import { hidesRows } from "../selection/hides-rows";
 import { withRenamedHeadings } from "../tables/renamed-headings";
 import { withSheet } from "../with-sheet";
 import { checkEntries } from "./entered-cells";
@@ -103,16 +102,9 @@ function storedCells({ sheets }: WorkbookModel, sheetIndex: number, area: CellRe
   });
 }
 
-function checkRowsShow(model: WorkbookModel, sheet: WorksheetModel, { start, end }: CellRectangle) {
-  if (!sheet.autoFilter) return;
-  const engine = createWorksheetEngine(model, sheet.name);
-  const hidden = filteredRows(sheet, (address) => {
-    const { formula, value = "" } = sheet.cells[address] ?? {};
-    return formula ? engine.evaluate(formula, address) : value;
-  });
-  for (let { row } = start; row <= end.row; row++)
-    if (hidden.has(row))
-      throw new Error("Cells can't be moved across rows that the filter hides. Copy them instead.");
+function checkRowsShow(model: WorkbookModel, sheet: WorksheetModel, area: CellRectangle) {
+  if (hidesRows(model, sheet, area))
+    throw new Error("Cells can't be moved across rows that the filter hides. Copy them instead.");
 }
 
 /** The cells are still in their old places, but all references mean the new ones. */
