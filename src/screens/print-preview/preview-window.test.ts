@@ -39,10 +39,12 @@ async function openPreview() {
 test("a preview zooms, exports, prints and closes", async () => {
   const { preview, at } = await openPreview();
   // Below a mouse that rests, a button shows its hint: one more window.
-  const press = (name: string) => preview.getByRole("button", { name }).press("Enter");
+  const press = (name: string) => preview.getByRole("button", { name }).dispatchEvent("click");
 
-  await press("Zoom in");
-  await preview.getByText("110%").waitFor();
+  // The pages have the keyboard, to be turned, and pass shortcuts on.
+  await expect.poll(() => preview.evaluate("document.activeElement.title")).toBe("Pages");
+  preview.keyboard.press("Control+=").catch(() => {}); // its frame goes with it
+  await preview.locator('iframe[src$="zoom=110"]').waitFor();
   await press("Export PDF…");
   await untilItWorks(async () => readFileSync(at("letter.pdf")));
 

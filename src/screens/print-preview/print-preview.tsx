@@ -2,7 +2,7 @@
 // done with it.
 
 import { FileDown, Printer, X, ZoomIn, ZoomOut } from "lucide-react";
-import { useEffect, useState, type SyntheticEvent } from "react";
+import { useEffect, useState } from "react";
 import type { PreviewAction, TamwickPrint } from "../../core/bridge/tamwick";
 import { IconButton } from "../look/icon-button";
 import { shortcutKey } from "../shortcut-key";
@@ -34,7 +34,7 @@ export function PrintPreview() {
 
   return (
     <main className="print-preview">
-      <header>
+      <header onMouseDown={(event) => event.preventDefault() /* the pages keep the keyboard */}>
         <button
           type="button"
           className="primary"
@@ -75,30 +75,11 @@ export function PrintPreview() {
       </header>
       {/* The browser takes a new size only in a new frame. */}
       <div key={zoom} className="pages">
-        <iframe title="Pages" src={`./preview.pdf#toolbar=0&zoom=${zoom}`} onLoad={keepKeyboard} />
+        <iframe title="Pages" src={`./preview.pdf#toolbar=0&zoom=${zoom}`} />
         <p role="status">Preparing the pages…</p>
       </div>
     </main>
   );
-}
-
-const viewerStarts = 5_000; // milliseconds, at most
-
-/**
- * The browser's viewer may take the keyboard while it reads the pages, and then our shortcuts
- * would do nothing. Who clicks into the pages later has it there.
- */
-function keepKeyboard({ currentTarget: pages }: SyntheticEvent<HTMLIFrameElement>) {
-  const before = document.activeElement;
-  const giveUp = performance.now() + viewerStarts;
-  const watch = setInterval(() => {
-    const isTaken = document.activeElement === pages;
-    if (isTaken) {
-      pages.blur();
-      if (before !== pages && before instanceof HTMLElement) before.focus();
-    }
-    if (isTaken || performance.now() > giveUp) clearInterval(watch);
-  }, 50);
 }
 
 const zoomIn = (zoom: number) => nextZoom(zoom, 1);

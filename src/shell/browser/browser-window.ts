@@ -88,7 +88,6 @@ export class BrowserWindow implements AppWindow {
         console.error(`A page failed: ${exception?.description ?? text}`),
     );
     const prepared = Promise.all([
-      page.send("Page.enable"),
       page.send("Inspector.enable"),
       hearReports(page),
       this.#channel.open(page, this.options.script),
@@ -426,6 +425,7 @@ async function keepBrowserOut(
     },
   );
   await Promise.all([
+    page.send("Page.enable"), // without it, the script runs only in what the frame shows by now
     page.send("Target.setAutoAttach", {
       autoAttach: true,
       waitForDebuggerOnStart: false,
