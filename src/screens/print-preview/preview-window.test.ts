@@ -32,7 +32,7 @@ async function openPreview() {
   const opened = page.context().waitForEvent("page");
   await page.getByRole("button", { name: "Print preview" }).click();
   const preview = await opened;
-  await preview.getByText("Preparing the pages…").waitFor();
+  await preview.getByTitle("Pages").waitFor();
   return { preview, at };
 }
 

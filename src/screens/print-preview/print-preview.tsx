@@ -74,10 +74,7 @@ export function PrintPreview() {
         <IconButton label="Close preview" icon={X} onClick={() => act("close")} />
       </header>
       {/* The browser takes a new size only in a new frame. */}
-      <div key={zoom} className="pages">
-        <iframe title="Pages" src={`./preview.pdf#toolbar=0&zoom=${zoom}`} />
-        <p role="status">Preparing the pages…</p>
-      </div>
+      <iframe key={zoom} title="Pages" src={`./preview.pdf#toolbar=0&zoom=${zoom}`} />
     </main>
   );
 }
