@@ -23,7 +23,11 @@ async function openPreview() {
     chmodSync(at(`tools/${name}`), 0o755);
   };
   standIn("zenity", `echo "$@" >> "${at("dialogs")}"; echo "${at("letter.pdf")}"`);
-  writeFileSync(at("letter.docx"), await writeRichDocument(documentOf(paragraph("Dear Ada,"))));
+  const letter = {
+    ...documentOf(paragraph("Dear Ada,")),
+    layout: { paper: "A3", landscape: true },
+  };
+  writeFileSync(at("letter.docx"), await writeRichDocument(letter));
 
   const application = await openApplication(profile, "--tamwick-open", at("letter.docx"));
   onTestFinished(application.end);
@@ -40,6 +44,14 @@ test("a preview zooms, exports, prints and closes", async () => {
   const { preview, at } = await openPreview();
   // Below a mouse that rests, a button shows its hint: one more window.
   const press = (name: string) => preview.getByRole("button", { name }).dispatchEvent("click");
+
+  const pdf = await untilItWorks(() => preview.context().newCDPSession(preview.frames()[3]!));
+  const pageWidth = async () => {
+    const expression = "parseInt(document.querySelector('div').style.width || 0) / innerWidth";
+    return (await pdf.send("Runtime.evaluate", { expression })).result.value as number;
+  };
+  await expect.poll(pageWidth).toBeGreaterThan(0);
+  expect(await pageWidth()).toBeLessThanOrEqual(1);
 
   // The pages have the keyboard, to be turned, and pass shortcuts on.
   await expect.poll(() => preview.evaluate("document.activeElement.title")).toBe("Pages");

@@ -2,7 +2,7 @@
 // done with it.
 
 import { FileDown, Printer, X, ZoomIn, ZoomOut } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useEffect, useReducer } from "react";
 import type { PreviewAction, TamwickPrint } from "../../core/bridge/tamwick";
 import { IconButton } from "../look/icon-button";
 import { shortcutKey } from "../shortcut-key";
@@ -15,10 +15,12 @@ declare global {
   }
 }
 
+type Change = (zoom: number) => number;
+
 const act = (action: PreviewAction) => void window.tamwickPrint.request(action);
 
 export function PrintPreview() {
-  const [zoom, setZoom] = useState(trueSize);
+  const [{ zoom, frame }, setZoom] = useReducer(zoomed, { zoom: trueSize, frame: 0 });
 
   useEffect(() => {
     function follow(event: KeyboardEvent) {
@@ -55,14 +57,8 @@ export function PrintPreview() {
             disabled={zoom === smallest}
             onClick={() => setZoom(zoomOut)}
           />
-          <button
-            type="button"
-            className="quiet"
-            title="Reset zoom"
-            aria-label={`Reset zoom, now ${zoom}%`}
-            onClick={() => setZoom(resetZoom)}
-          >
-            {zoom}%
+          <button type="button" className="quiet" onClick={() => setZoom(resetZoom)}>
+            Reset zoom
           </button>
           <IconButton
             label="Zoom in"
@@ -73,17 +69,28 @@ export function PrintPreview() {
         </div>
         <IconButton label="Close preview" icon={X} onClick={() => act("close")} />
       </header>
-      {/* The browser takes a new size only in a new frame. */}
-      <iframe key={zoom} title="Pages" src={`./preview.pdf#toolbar=0&zoom=${zoom}`} />
+      <iframe key={frame} title="Pages" src={`./preview.pdf#toolbar=0${sizeOf(zoom)}`} />
     </main>
   );
 }
+
+/**
+ * The browser takes a new size only in a new frame. That also ends a zoom by the mouse wheel,
+ * of which we hear nothing.
+ */
+const zoomed = ({ zoom, frame }: { zoom: number; frame: number }, change: Change) => ({
+  zoom: change(zoom),
+  frame: frame + 1,
+});
+
+/** Without one, the browser shows also a wide page from edge to edge. */
+const sizeOf = (zoom: number) => (zoom === trueSize ? "" : `&zoom=${zoom}`);
 
 const zoomIn = (zoom: number) => nextZoom(zoom, 1);
 const zoomOut = (zoom: number) => nextZoom(zoom, -1);
 const resetZoom = () => trueSize;
 
-const shortcuts: Partial<Record<string, PreviewAction | ((zoom: number) => number)>> = {
+const shortcuts: Partial<Record<string, PreviewAction | Change>> = {
   "Ctrl+p": "print",
   "Ctrl+Shift+s": "exportPdf",
   "Ctrl+w": "close",
