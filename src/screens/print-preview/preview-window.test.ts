@@ -23,10 +23,8 @@ async function openPreview() {
     chmodSync(at(`tools/${name}`), 0o755);
   };
   standIn("zenity", `echo "$@" >> "${at("dialogs")}"; echo "${at("letter.pdf")}"`);
-  const letter = {
-    ...documentOf(paragraph("Dear Ada,")),
-    layout: { paper: "A3", landscape: true },
-  };
+  const letter = documentOf(paragraph("Dear Ada,"));
+  letter.layout = { paper: "A3", landscape: true };
   writeFileSync(at("letter.docx"), await writeRichDocument(letter));
 
   const application = await openApplication(profile, "--tamwick-open", at("letter.docx"));
