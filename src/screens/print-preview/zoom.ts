@@ -3,7 +3,7 @@
 /** A wide page begins smaller, to be seen from edge to edge. The size below is small enough for it. */
 export const trueSize = 100;
 
-const steps = [25, 33, 50, 67, trueSize, 110, 125, 150, 175, 200, 250, 300, 400];
+const steps = [25, 33, 50, 60, trueSize, 110, 125, 150, 175, 200, 250, 300, 400];
 
 export const smallest = steps[0]!;
 export const largest = steps.at(-1)!;
