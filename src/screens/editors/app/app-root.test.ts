@@ -242,8 +242,16 @@ test("the second click of a double click is not for what the first one uncovers"
   expect(await page.locator("[data-cell][aria-selected=true]").getAttribute("data-cell")).toBe(
     "A1",
   );
+  await button("Documents").click();
+  await button("New document").click();
+  await button("File").click();
+  await button("Print…").dblclick();
   const made = await inPage(({ requests }) => requests.map(({ command }) => command));
-  expect(made.filter((command) => command === "new" || command === "save")).toEqual(["new"]);
+  expect(made.filter((command) => ["new", "save", "print"].includes(command))).toEqual([
+    "new",
+    "new",
+    "print",
+  ]);
 });
 
 test("a dialog holds the keyboard and gives it back", async () => {

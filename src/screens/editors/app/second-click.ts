@@ -3,7 +3,7 @@
 // that has just moved there. So it counts only on the button on which the first one was.
 
 /** Marks where it never counts: it would open a second file, or delete what one has yet to read. */
-const once = "[data-once]";
+const once = "[data-once], [data-once] *";
 
 const types = ["mousedown", "click", "dblclick"] as const;
 

@@ -39,7 +39,7 @@ export function EditorRibbon<File extends RibbonFile, Tab extends string>(
   return (
     <>
       <RibbonTabs label={label} tabs={names} shown={shown} onChoose={onChoose} />
-      <Ribbon key={shown} className={className}>
+      <Ribbon key={shown} className={className} data-once={shown === "File" || undefined}>
         {tabs[shown].map((Group, i) =>
           typeof Group === "function" ? (
             <Group key={i} />

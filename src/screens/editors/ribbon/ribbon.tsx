@@ -2,7 +2,7 @@
 // shown one, always of one height. A click in it leaves the keyboard and the selection
 // where they are; only lists and fields take it.
 
-import { Fragment, useEffect, useId, useRef, type ReactNode } from "react";
+import { Fragment, useEffect, useId, useRef, type ComponentProps, type ReactNode } from "react";
 import { scrollSideways } from "../../look/scroll-sideways";
 import { keepKeyboardOutsideFields } from "../keep-keyboard";
 import "./ribbon.css";
@@ -88,15 +88,14 @@ function isInRibbon(target: EventTarget | null): boolean {
   return target instanceof Element && target.closest(".ribbon-tabs, .ribbon") !== null;
 }
 
-export function Ribbon({ className = "", children }: { className?: string; children: ReactNode }) {
+export function Ribbon({ className = "", ...rest }: ComponentProps<"div">) {
   return (
     <div
+      {...rest}
       className={`ribbon scrolling-row ${className}`.trim()}
       onPointerDown={keepKeyboardOutsideFields}
       onWheel={scrollSideways}
-    >
-      {children}
-    </div>
+    />
   );
 }
 

@@ -15,6 +15,7 @@ export function TextEditor({ session, onChange, onSave, onPrint }: TextEditorPro
         className="text-toolbar"
         role="toolbar"
         aria-label="Plain text tools"
+        data-once
         onMouseDown={keepKeyboard}
       >
         <button type="button" className="quiet" onClick={() => onSave()}>
