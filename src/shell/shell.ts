@@ -92,6 +92,8 @@ export type AppWindow = {
    * Fails when the page goes first; if that was because the window was closed, it is closed by then.
    */
   printPdf(name: string): Promise<void>;
+  /** Shows the PDF in the page larger by a factor up to 1.25, or smaller from 0.75 on, at its place. */
+  zoomPdf(factor: number): Promise<void>;
   /** Cuts, copies or pastes in the page, as its key does: with all formats of the clipboard. */
   press(key: ClipboardKey): Promise<void>;
   /** Sends to the page's `on`. Answers whether there is a page that hears it. */

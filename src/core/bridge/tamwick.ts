@@ -68,5 +68,5 @@ export type TamwickPrint = {
   request(action: PreviewAction): Promise<void>;
 };
 
-export const previewActions = ["print", "exportPdf", "close"] as const;
+export const previewActions = ["print", "exportPdf", "zoomIn", "zoomOut", "close"] as const;
 export type PreviewAction = (typeof previewActions)[number];

@@ -136,6 +136,10 @@ export class NativePrintJob implements PrintJob {
       case "exportPdf":
         await this.exportPdf(window, defaultPath);
         return;
+      case "zoomIn":
+        return window.zoomPdf(1.25);
+      case "zoomOut":
+        return window.zoomPdf(1 / 1.25);
       case "close":
         await this.close();
     }

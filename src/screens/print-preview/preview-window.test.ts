@@ -49,12 +49,13 @@ test("a preview zooms, exports, prints and closes", async () => {
     return (await pdf.send("Runtime.evaluate", { expression })).result.value as number;
   };
   await expect.poll(pageWidth).toBeGreaterThan(0);
-  expect(await pageWidth()).toBeLessThanOrEqual(1);
+  const whole = await pageWidth();
+  expect(whole).toBeLessThanOrEqual(1);
 
   // The pages have the keyboard, to be turned, and pass shortcuts on.
   await expect.poll(() => preview.evaluate("document.activeElement.title")).toBe("Pages");
-  preview.keyboard.press("Control+=").catch(() => {}); // its frame goes with it
-  await preview.locator('iframe[src$="zoom=110"]').waitFor();
+  await preview.keyboard.press("Control+=");
+  await expect.poll(pageWidth).toBeCloseTo(whole * 1.25, 2);
   await press("Export PDF…");
   await untilItWorks(async () => readFileSync(at("letter.pdf")));
 

@@ -198,6 +198,13 @@ export class BrowserWindow implements AppWindow {
     }
   }
 
+  /** The viewer hears only the mouse wheel with Ctrl, and keeps what is below the pointer. */
+  async zoomPdf(factor: number) {
+    const pdf = await this.#shownPdf();
+    const wheel = { type: "mouseWheel", x: 0, y: 0, deltaX: 0, deltaY: -100 * Math.log(factor) };
+    await pdf.send("Input.dispatchMouseEvent", { ...wheel, modifiers: 2 }); // Ctrl
+  }
+
   /** The browser's viewer needs a moment after the page has loaded. */
   async #shownPdf(): Promise<Session> {
     const expression = `location.protocol === "https:" && document.readyState === "complete"`;

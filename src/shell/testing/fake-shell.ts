@@ -227,6 +227,7 @@ class FakeWindow implements AppWindow {
     };
   }
   async printPdf() {}
+  async zoomPdf() {}
   async press() {}
   send(name: string, value?: unknown) {
     if (this.isOpen) this.sent.push({ name, value: travelled(value) });
