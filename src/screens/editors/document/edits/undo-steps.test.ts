@@ -72,3 +72,17 @@ test("the selection stays while settings of its paragraphs come and go", () => {
     expect(editor.state.selection.toJSON()).toEqual(before);
   }
 });
+
+test("undo brings back an empty list that was selected as a whole, and what was there before", () => {
+  const content = [item(paragraph("a")), item(paragraph())];
+  const { editor } = openEditor(documentOf({ type: "bulletList", content }));
+  const states = [editor.state.doc];
+  editor.commands.deleteRange({ from: 3, to: 4 });
+  states.push(editor.state.doc);
+  editor.commands.setTextSelection({ from: 3, to: 7 });
+  toggleList({ editor } as OpenDocument, "orderedList");
+  for (const state of states.toReversed()) {
+    editor.commands.undo();
+    expect(String(editor.state.doc)).toBe(String(state));
+  }
+});
