@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
-import { TextSelection } from "@tiptap/pm/state";
+import { Selection, TextSelection } from "@tiptap/pm/state";
 import { expect, test } from "vitest";
+import type { BlockNode } from "../../../../documents/model/rich-document";
 import { cell, documentOf, paragraph, row } from "../../../../documents/testing/documents";
 import { checkEdit, type } from "../testing/check-edit";
 import "../testing/no-layout";
@@ -37,6 +38,30 @@ test("keys select a table and take it back", () => {
     return selected();
   });
   expect(shown).toEqual(["ove|one|two|", "ove|one|two|be", "ove", ""]);
+});
+
+const cellOf = (...content: BlockNode[]) => ({ type: "tableCell" as const, content });
+const rule: BlockNode = { type: "horizontalRule" };
+
+test.each([
+  ["a line", cellOf(rule, paragraph("three"), rule)],
+  ["another table", cellOf(table, paragraph("three"), table)],
+])("text selected beside %s in a cell ends at text of the same cell", (_, first) => {
+  const blocks: BlockNode[] = [{ type: "table", content: [row(first, cell("four"))] }];
+  for (const around of [[], [paragraph("above")]]) {
+    const { editor } = openEditor(documentOf(...around, ...blocks, ...around));
+    const { doc } = editor.state;
+    for (const [end, direction] of [
+      [0, 1],
+      [doc.content.size, -1],
+    ] as const) {
+      select(editor, "th|ree", "th|ree");
+      const { $head } = Selection.findFrom(doc.resolve(end), direction, true)!;
+      const { tr, selection } = editor.state;
+      editor.view.dispatch(tr.setSelection(new TextSelection(selection.$anchor, $head)));
+      expect(String(editor.state.selection.$head.parent)).toBe('paragraph("three")');
+    }
+  }
 });
 
 /** The places are written as "be|fore". */

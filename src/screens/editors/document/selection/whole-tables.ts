@@ -16,29 +16,31 @@ export const WholeTables = Extension.create({
         // Keys also take back what they have selected. The mouse may move on within the table.
         const isKey = anchor === before.anchor && !changes.some((edit) => edit.getMeta("pointer"));
         const direction = head > (isKey ? before.head : anchor) ? 1 : -1;
-        const $end = withinCell($anchor, $head) ?? beyondTable($anchor, $head, direction);
+        const $end = besideAnchor($anchor, $head, direction);
         return $end.pos === head ? undefined : tr.setSelection(new TextSelection($anchor, $end));
       },
     }),
   ],
 });
 
-/** The end of the cell that is left, or its start. */
-function withinCell($anchor: ResolvedPos, { doc, pos }: ResolvedPos): ResolvedPos | undefined {
+/** The nearest text in the same cell, or in none as well: in that direction, or else in the other. */
+function besideAnchor(
+  $anchor: ResolvedPos,
+  { doc, pos }: ResolvedPos,
+  direction: 1 | -1,
+): ResolvedPos {
   const $cell = cellAround($anchor);
-  if (!$cell) return undefined;
-  const end = $cell.pos + $cell.nodeAfter!.nodeSize;
-  if (pos < $cell.pos) return Selection.near(doc.resolve($cell.pos + 1)).$head;
-  return pos > end ? Selection.near(doc.resolve(end - 1), -1).$head : undefined;
-}
+  const start = $cell ? $cell.pos + 1 : 0;
+  const end = start + ($cell?.nodeAfter ?? doc).content.size;
 
-/** The next text in that direction, or in the other one where the document ends with the table. */
-function beyondTable($anchor: ResolvedPos, $head: ResolvedPos, direction: 1 | -1): ResolvedPos {
-  const $cell = cellAround($head);
-  if (!$cell || $cell.pos === cellAround($anchor)?.pos) return $head;
-  const edge = direction > 0 ? $cell.after(-1) : $cell.before(-1);
-  const next = Selection.findFrom($head.doc.resolve(edge), direction, true);
-  return next
-    ? beyondTable($anchor, next.$head, direction)
-    : beyondTable($anchor, $head, direction > 0 ? -1 : 1);
+  function find(place: number, way: number): ResolvedPos | undefined {
+    const $text = Selection.findFrom(doc.resolve(place), way, true)?.$head;
+    if (!$text || $text.pos < start || $text.pos > end) return undefined;
+    const $other = cellAround($text);
+    if ($other?.pos === $cell?.pos) return $text;
+    return find(way > 0 ? $other!.after(-1) : $other!.before(-1), way);
+  }
+
+  const place = Math.min(Math.max(pos, start), end);
+  return find(place, direction) ?? find(place, -direction) ?? $anchor;
 }
