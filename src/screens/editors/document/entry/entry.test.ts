@@ -183,6 +183,21 @@ test.each([
   expect(shown(await checkEdit(opened, () => type(opened.editor, typed)))).toBe(expected);
 });
 
+test.each([
+  ["several lines", (editor: Editor) => editor.commands.setTextSelection({ from: 2, to: 7 })],
+  ["a note", (editor: Editor) => editor.commands.setNodeSelection(4)],
+])("a correction elsewhere leaves %s alone while selected", (_, select) => {
+  const note: InlineNode = { type: "footnote", attrs: { text: "A note" } };
+  const { editor } = openEditor(
+    documentOf(paragraph("one", note), paragraph("two"), paragraph("wrod")),
+  );
+  select(editor);
+  const { view, state } = editor;
+  const correct = () => state.tr.insertText("or", 13, 15);
+  view.someProp("handleTextInput", (handle) => handle(view, 13, 15, "or", correct));
+  expect(view.state.doc.eq(state.doc)).toBe(true);
+});
+
 test("the next number goes on with a list that stands above other text", async () => {
   const list: BlockNode = { type: "orderedList", content: [item(paragraph("a"))] };
   const opened = openEditor(documentOf(list, paragraph("about a"), paragraph()));

@@ -35,9 +35,10 @@ export const Entry = Extension.create<{ report: (message: string) => void }>({
         transformPasted: (slice, { state, dragging }) =>
           cleanPasted((dragging && wordsOf(slice)) || slice, state.doc),
         handleDrop: dropLines,
-        handleTextInput({ state, dispatch }, _from, _to, text) {
-          const { tr } = state;
-          if (!deleteLines(tr)) return false;
+        handleTextInput({ state, dispatch }, from, to, text) {
+          const { tr, selection } = state;
+          const isTyped = from === selection.from && to === selection.to; // and corrects no word
+          if (!isTyped || !deleteLines(tr)) return false;
           dispatch(tr.insertText(text).scrollIntoView());
           return true;
         },

@@ -13,8 +13,9 @@ export const TypeBehind = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
-        handleTextInput(view, _from, _to, text) {
-          if (!goBehind(view)) return false;
+        handleTextInput(view, from, _to, text) {
+          const isTyped = from === view.state.selection.from; // and corrects no word
+          if (!isTyped || !goBehind(view)) return false;
           typeText(view, text);
           return true;
         },
