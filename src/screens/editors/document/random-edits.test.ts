@@ -22,7 +22,12 @@ const pasted = [
   `<pre><code>a\nb</code></pre><blockquote>c</blockquote><hr>`,
   "<p style='line-height:0;margin:9in -1px'>a<br><br>b<a href='http://b.org'>c</a></p>",
 ];
-const keys = ["Enter", "Backspace", "Delete", "Tab", "Shift-Tab", "Mod-Enter", "Shift-Enter"];
+const keys: KeyboardEventInit[] = [
+  ...["Enter", "Backspace", "Delete", "Tab"].map((key) => ({ key })),
+  { key: "Tab", shiftKey: true },
+  { key: "Enter", ctrlKey: true },
+  { key: "Enter", shiftKey: true },
+];
 const commands = [
   "toggleBold",
   "toggleCode",
@@ -50,7 +55,11 @@ type Edit = (editor: Editor) => unknown;
 const edit = fc.oneof<fc.Arbitrary<Edit>[]>(
   fc.constantFrom(...typed).map((text) => (editor) => type(editor, text)),
   fc.constantFrom(...pasted).map((html) => (editor) => paste(editor, html)),
-  fc.constantFrom(...keys).map((key) => (editor) => editor.commands.keyboardShortcut(key)),
+  fc.constantFrom(...keys).map((key) => ({ view }) => {
+    view.dom.dispatchEvent(
+      new KeyboardEvent("keydown", { ...key, bubbles: true, cancelable: true }),
+    );
+  }),
   fc.constantFrom(...commands).map((name) => (editor) => editor.commands[name]()),
   fc
     .constantFrom("accept" as const, "reject" as const)
