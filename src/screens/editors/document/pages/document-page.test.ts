@@ -558,16 +558,26 @@ test("selected text stays where it is dropped on itself, and a drag over cells s
   expect(await page.evaluate("String(getSelection()).trim()")).toBe("two");
 });
 
-test("a selection drawn beyond the window goes on while the mouse rests there", async () => {
-  await open(documentOf(...Array.from({ length: 99 }, () => paragraph("line"))));
-  const area = page.locator(".document-scroll:visible");
-  const { x, y, width, height } = (await area.boundingBox())!;
-  await page.mouse.move(x + width / 2, y + height / 2);
-  await page.mouse.down();
-  await page.mouse.move(x + width / 2, y + height + 15);
-  await expect.poll(() => area.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(height);
-  await page.mouse.up();
-});
+test.each<[string, BlockNode]>([
+  ["lines", { type: "blockquote", content: Array.from({ length: 99 }, () => paragraph("line")) }],
+  ["a table", { type: "table", content: Array.from({ length: 99 }, () => row(cell("line"))) }],
+])(
+  "a selection drawn over %s keeps the mouse in sight, also beyond the window",
+  async (_, long) => {
+    await open(documentOf(paragraph("above"), long, paragraph("below")));
+    const area = page.locator(".document-scroll:visible");
+    const scrolled = () => area.evaluate(({ scrollTop }) => scrollTop);
+    const { x, y, width, height } = (await area.boundingBox())!;
+    const above = (await surface().getByText("above").boundingBox())!;
+    await page.mouse.move(x + width / 2, above.y + above.height / 2);
+    await page.mouse.down();
+    await page.mouse.move(x + width / 2, y + height / 2, { steps: 5 });
+    expect(await scrolled()).toBe(0);
+    await page.mouse.move(x + width / 2, y + height + 15);
+    await expect.poll(scrolled).toBeGreaterThan(height);
+    await page.mouse.up();
+  },
+);
 
 test("the numbers of a list follow when an item goes", async () => {
   const content = ["a", "b", "c"].map((words) => item(paragraph(words)));

@@ -16,7 +16,8 @@ export class TableView implements NodeView {
 
   constructor(node: Node) {
     this.#node = node;
-    this.dom.append(this.#columns, this.contentDOM);
+    // Columns cover their cells, and the toolkit takes the first that is below the mouse.
+    this.dom.append(this.contentDOM, this.#columns);
     this.#draw();
     this.#sizes?.observe(this.dom);
   }
