@@ -12,6 +12,7 @@ import {
   paragraph,
   row,
   styled,
+  text,
 } from "../../../../documents/testing/documents";
 import { checkEdit } from "../testing/check-edit";
 import "../testing/no-layout";
@@ -142,4 +143,20 @@ test("Delete at the end of a list takes away the page break below it", async () 
   opened.editor.commands.setTextSelection(4);
   await checkEdit(opened, () => press(opened.editor));
   expect(`${opened.editor.state.doc}`).toBe('doc(bulletList(listItem(paragraph("a"))), paragraph)');
+});
+
+test("Backspace and Delete join lines that hidden text ends, and keep it", () => {
+  const attrs = { id: 1, author: "Ada", date: "2024-05-31T09:00:00.000Z" };
+  const gone = text("gone", { type: "deletion", attrs });
+  const review = { enabled: false, author: "Ada", display: "final" as const, comments: [] };
+  for (const [key, at] of [
+    ["Delete", 2],
+    ["Backspace", 12],
+  ] as const) {
+    const blocks = [paragraph("a", gone), paragraph(gone, "b")];
+    const { editor } = openEditor({ ...documentOf(...blocks), review });
+    editor.commands.setTextSelection(at);
+    press(editor, { key });
+    expect(String(editor.state.doc)).toBe('doc(paragraph("a", deletion("gonegone"), "b"))');
+  }
 });

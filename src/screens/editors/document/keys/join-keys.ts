@@ -3,8 +3,10 @@
 // out of them, and select tables, which the next key would empty.
 
 import { Extension, type Editor } from "@tiptap/core";
+import type { Node } from "@tiptap/pm/model";
 import { Selection, TextSelection } from "@tiptap/pm/state";
 import { cellAround } from "@tiptap/pm/tables";
+import { hiddenMark, isHidden } from "../tracking/hidden-text";
 
 export const JoinKeys = Extension.create({
   name: "joinKeys",
@@ -25,10 +27,10 @@ export const JoinKeys = Extension.create({
 function joinLines(editor: Editor, direction: -1 | 1): boolean {
   const { state, commands } = editor;
   const { empty, $from: cursor } = state.selection;
-  const { parent, parentOffset, pos } = cursor;
+  const { parent, pos } = cursor;
   const isBackwards = direction < 0;
-  const end = isBackwards ? 0 : parent.content.size;
-  if (!empty || !parent.isTextblock || parentOffset !== end) return false;
+  const end = isBackwards ? cursor.start() : cursor.end();
+  if (!empty || !parent.isTextblock || !isBesideEnd(state.doc, pos, end)) return false;
   // The first line leaves its list, and the toolkit takes it out of a quotation.
   if (isBackwards && cursor.index(-1) === 0)
     return cursor.node(-1).type.name === "listItem" && commands.liftListItem("listItem");
@@ -42,6 +44,14 @@ function joinLines(editor: Editor, direction: -1 | 1): boolean {
   }
   // Beside an empty line, the toolkit selects a page break or picture.
   if (!(next instanceof TextSelection)) return parent.childCount > 0 && commands.deleteRange(next);
-  const step = { from: pos, to: next.head };
+  const step = { from: end, to: next.head };
   return editor.chain().setTextSelection(step).deleteSelection().run();
+}
+
+/** Between them is nothing, or text that the review display hides. It stays in the line. */
+function isBesideEnd(doc: Node, pos: number, end: number): boolean {
+  const hidden = hiddenMark(doc);
+  return doc
+    .slice(Math.min(pos, end), Math.max(pos, end))
+    .content.content.every((text) => isHidden(text, hidden));
 }
