@@ -4,7 +4,7 @@
 import { Fragment, type Node, type ResolvedPos } from "@tiptap/pm/model";
 import { AllSelection, TextSelection, type Transaction } from "@tiptap/pm/state";
 import { isList } from "./join-lines";
-import { withoutLineEnds } from "./set-paragraph-style";
+import { paragraphText } from "./set-paragraph-style";
 
 const framing = new Set(["bulletList", "orderedList", "listItem", "blockquote"]);
 
@@ -86,8 +86,7 @@ function inFrame(frame: Node, blocks: readonly Node[]): Piece[] {
 function plainParagraph(block: Node): Node {
   const { paragraph } = block.type.schema.nodes;
   if (block.hasMarkup(paragraph!, null, block.marks)) return block;
-  const text = block.type.spec.code ? withoutLineEnds(block.content) : block.content;
-  return paragraph!.create(null, text, block.marks);
+  return paragraph!.create(null, paragraphText(block), block.marks);
 }
 
 function isSame(before: readonly Node[], after: readonly Node[]): boolean {

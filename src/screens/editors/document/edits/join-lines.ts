@@ -4,6 +4,7 @@
 import { Fragment, type Node, type ResolvedPos } from "@tiptap/pm/model";
 import { Selection, TextSelection, type Transaction } from "@tiptap/pm/state";
 import { ReplaceStep } from "@tiptap/pm/transform";
+import { paragraphText } from "./set-paragraph-style";
 
 /** Blocks, and the place among them where two texts have met. */
 type Lines = { content: Fragment; place: number };
@@ -20,9 +21,11 @@ export function joinLines(
   goesOn = !!lastLine(before)?.content.size,
 ): Lines {
   const [[line, ...others], rest] = goesOn ? takeLine(after) : [[], after];
-  const lines = editLastLine(before, (last) =>
-    goesOn ? [last.copy(last.content.append(line?.content ?? Fragment.empty)), ...others] : [],
-  );
+  const lines = editLastLine(before, (last) => {
+    if (!goesOn) return [];
+    const text = line && (last.type.spec.code ? line.content : paragraphText(line));
+    return [last.copy(last.content.append(text ?? Fragment.empty)), ...others];
+  });
   const isGone = // with its only line, and another list may stand there
     (isList(before.lastChild) && lines.childCount < before.childCount) ||
     (isList(after.firstChild) && rest.childCount < after.childCount);

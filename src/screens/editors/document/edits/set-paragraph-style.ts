@@ -11,7 +11,7 @@ export function setParagraphStyle(document: { editor: Editor }, level: number): 
   const type = level ? nodes.heading! : nodes.paragraph!;
   const { defaultSize } = document.editor.state.doc.attrs.pageLayout as FullLayout;
   const styled = (block: Node) => {
-    const text = block.type.spec.code ? withoutLineEnds(block.content) : block.content;
+    const text = paragraphText(block);
     const content = level ? withSizeOfHeading(text, defaultSize) : text;
     const emptyLook = type === block.type ? block.attrs.emptyLook : null;
     const changed = type.create({ ...block.attrs, level, emptyLook }, content, block.marks);
@@ -22,8 +22,9 @@ export function setParagraphStyle(document: { editor: Editor }, level: number): 
     .run();
 }
 
-/** Only program text has its lines in the text itself. */
-export function withoutLineEnds(content: Fragment): Fragment {
+/** For a paragraph or heading. Only program text has its lines in the text itself. */
+export function paragraphText({ type, content }: Node): Fragment {
+  if (!type.spec.code) return content;
   return Fragment.from(
     content.content.flatMap((node) =>
       node.isText ? withBreaks(node.text!, node.marks, node.type.schema) : [node],

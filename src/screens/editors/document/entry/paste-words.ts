@@ -3,7 +3,7 @@
 
 import { Slice } from "@tiptap/pm/model";
 import type { EditorState, Transaction } from "@tiptap/pm/state";
-import { withoutLineEnds } from "../edits/set-paragraph-style";
+import { paragraphText } from "../edits/set-paragraph-style";
 
 /** Gives nothing when there is more to paste, or no other text to join: that takes all of it. */
 export function pasteWords({ selection, tr }: EditorState, slice: Slice): Transaction | undefined {
@@ -23,6 +23,5 @@ export function wordsOf(
     return undefined;
   if (!block.isTextblock)
     return wordsOf(new Slice(block.content, openStart - 1, openEnd - 1), isForCode);
-  const isCode = block.type.spec.code && !isForCode;
-  return new Slice(isCode ? withoutLineEnds(block.content) : block.content, 0, 0);
+  return new Slice(isForCode ? block.content : paragraphText(block), 0, 0);
 }

@@ -67,6 +67,11 @@ test.each<[line: string, blocks: BlockNode[], after: string]>([
     [paragraph("a"), list(item(paragraph("b")), item(paragraph("c")))],
     'paragraph("ab"), bulletList(listItem(paragraph("c")))',
   ],
+  [
+    "a paragraph above program text",
+    [paragraph("a"), { type: "codeBlock", content: [text("b\nc")] }],
+    'paragraph("ab", hardBreak, "c")',
+  ],
 ])("Delete at the end of %s draws up the next line", async (_, blocks, after) => {
   const opened = openEditor(documentOf(...blocks));
   const { state, commands } = opened.editor;
