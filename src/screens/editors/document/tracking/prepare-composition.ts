@@ -4,6 +4,7 @@
 // outside the text around it.
 
 import { TextSelection, type EditorState, type Transaction } from "@tiptap/pm/state";
+import { CellSelection } from "@tiptap/pm/tables";
 import type { EditorView } from "@tiptap/pm/view";
 import { deleteLines } from "../edits/join-lines";
 import { behindHiddenText } from "./hidden-text";
@@ -19,6 +20,7 @@ const letter = "\u2060"; // that nobody writes
 export function prepareComposition(view: EditorView): void {
   const { domObserver, input } = view as unknown as ViewInternals;
   domObserver.flush(); // the selection may be a moment old
+  leaveCells(view);
   const { selection, storedMarks } = view.state;
   const { $from, $to, empty } = selection;
   const marks = storedMarks ?? (empty ? $from.marks() : $from.marksAcross($to)) ?? [];
@@ -39,6 +41,17 @@ export function prepareComposition(view: EditorView): void {
   const $cursor = behindHiddenText(view.state);
   if ($cursor.pos === view.state.selection.from) return;
   view.dispatch(view.state.tr.setSelection(new TextSelection($cursor)).setStoredMarks(marks));
+}
+
+/**
+ * Only the text of the last selected cell gives way. The browser would take the cell behind them for
+ * a part of the selection, and write the first letter twice.
+ */
+function leaveCells({ state: { doc, selection, tr }, dispatch }: EditorView): void {
+  if (!(selection instanceof CellSelection)) return;
+  const { pos, nodeAfter } = selection.$headCell;
+  const end = doc.resolve(pos + nodeAfter!.nodeSize);
+  dispatch(tr.setSelection(TextSelection.between(doc.resolve(pos), end)));
 }
 
 /** The selection gives way as it does to a letter, and the cursor stands where that would. */

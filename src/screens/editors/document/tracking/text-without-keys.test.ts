@@ -4,7 +4,7 @@
 import type { CDPSession, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { BlockNode, Mark } from "../../../../documents/model/rich-document";
-import { documentOf, paragraph, text } from "../../../../documents/testing/documents";
+import { cell, documentOf, paragraph, row, text } from "../../../../documents/testing/documents";
 import { screensInBrowser, type Screens } from "../../../testing/screens-in-browser";
 
 const date = "2024-05-31T09:00:00Z";
@@ -26,6 +26,10 @@ const listed: BlockNode[] = [
   },
 ];
 
+const cells: BlockNode[] = [
+  { type: "table", content: [row(cell("one"), cell("two")), row(cell("three"), cell("four"))] },
+];
+
 type Write = (input: CDPSession, page: Page) => Promise<unknown>;
 
 const compose: Write = async (input) => {
@@ -36,6 +40,11 @@ const compose: Write = async (input) => {
       selectionEnd: composed.length,
     });
   await input.send("Input.insertText", { text: "日本" });
+};
+const composeOverCells: Write = async (input, page) => {
+  const cell = page.locator(".document-content td");
+  await cell.nth(0).dragTo(cell.nth(1));
+  await compose(input, page);
 };
 const dictate: Write = (input) => input.send("Input.insertText", { text: "X" });
 const correct: Write = (_, page) =>
@@ -92,6 +101,15 @@ test.each<[string, boolean, BlockNode[], from: number, to: number, Write, writte
     `(bulletList(listItem(paragraph("日本three")`,
   ],
   ["composed from a text into a list", false, listed, 3, 10, compose, `paragraph("on日本ree")`],
+  [
+    "composed over cells",
+    false,
+    cells,
+    4,
+    4,
+    composeOverCells,
+    `tableCell(paragraph("日本"))), tableRow`,
+  ],
 ])("%s", async (_, enabled, blocks, from, to, write, written) => {
   const page = await screens.open({ width: 960, height: 680 });
   const comments = [{ id: 1, text: "Why?", author: "Bob", date, resolved: false }];
