@@ -49,14 +49,17 @@ test("Enter takes the place of everything that is selected", async () => {
   expect(editor.state.doc.children.map(String)).toEqual(["paragraph", 'paragraph("New")']);
 });
 
-test("Enter over an item of a list leaves an empty item", async () => {
+test.each([
+  ["an item", 13, ["a", "", "c"]],
+  ["two items", 14, ["a", "", ""]],
+])("Enter over %s of a list leaves an empty item", async (_, to, left) => {
   const content = ["a", "b", "c"].map((words) => item(paragraph(words)));
   const opened = openEditor(documentOf({ type: "bulletList", content }));
   const { editor } = opened;
-  editor.commands.setTextSelection({ from: 8, to: 13 }); // from "b" to "c"
+  editor.commands.setTextSelection({ from: 8, to }); // from "b" on
   await checkEdit(opened, () => pressEnter(editor));
   const items = editor.state.doc.firstChild!.children;
-  expect(items.map(({ textContent }) => textContent)).toEqual(["a", "", "c"]);
+  expect(items.map(({ textContent }) => textContent)).toEqual(left);
 });
 
 test("Enter in an empty item goes up a level, also where others follow", async () => {

@@ -2,7 +2,7 @@
 
 import { Extension, type Editor } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
-import { AllSelection, TextSelection } from "@tiptap/pm/state";
+import { AllSelection, TextSelection, type Selection } from "@tiptap/pm/state";
 import { attributesLike } from "../schema/empty-look";
 
 export const EnterKey = Extension.create({
@@ -24,12 +24,15 @@ function splitAfterDeleting(editor: Editor): boolean {
   return editor
     .chain()
     .deleteSelection()
-    .first(({ commands }) => [
+    .first(({ commands, tr }) => [
       () => commands.splitListItem("listItem"),
+      () => isInItem(tr.selection) && !!tr.split(tr.selection.from, 2), // where no text is left
       () => commands.splitBlock(),
     ])
     .run();
 }
+
+const isInItem = ({ $from }: Selection) => $from.node(-1)?.type.name === "listItem";
 
 /**
  * An empty item goes up a level. The toolkit does so with the last one; where others follow, it
