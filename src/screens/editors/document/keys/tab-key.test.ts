@@ -58,3 +58,22 @@ test("Shift+Tab stays in the text", () => {
   }
   expect(model()).toEqual(before);
 });
+
+test.each(["bulletList", "orderedList"] as const)(
+  "the Tab key leaves the items below a new one in a %s where they are",
+  async (type) => {
+    const subList: BlockNode = { type, content: [item("a"), item("b")] };
+    const above = { type: "listItem" as const, content: [paragraph("one")] };
+    const below = { type: "listItem" as const, content: [paragraph("new"), subList] };
+    const opened = openEditor(documentOf({ type: "bulletList", content: [above, below] }));
+    const { editor } = opened;
+    editor.commands.setTextSelection(11); // in "new"
+    await checkEdit(opened, () => pressTab(opened));
+    const levels: string[] = [];
+    editor.state.doc.descendants((node, pos) => {
+      if (node.isTextblock)
+        levels.push(`${editor.state.doc.resolve(pos).depth} ${node.textContent}`);
+    });
+    expect(levels).toEqual(["2 one", "4 new", "4 a", "4 b"]);
+  },
+);

@@ -8,7 +8,8 @@ import {
   ListItem as ToolkitListItem,
   OrderedList as ToolkitOrderedList,
 } from "@tiptap/extension-list";
-import { Plugin } from "@tiptap/pm/state";
+import { Plugin, type Selection, type Transaction } from "@tiptap/pm/state";
+import { isList } from "../edits/join-lines";
 import { keepCounting, listsAround } from "./one-count";
 
 const largestListStart = 100_000;
@@ -21,7 +22,10 @@ export const listsBeginAsTyped = ["orderedList", "bulletList"];
 
 export const ListItem = ToolkitListItem.extend({
   content: "block+",
-  /** Shift+Tab stops at the first level: one more would tear the list apart. */
+  /**
+   * Tab lowers one line: the items below it keep their levels. Shift+Tab stops at the first level,
+   * since one more would tear the list apart.
+   */
   addKeyboardShortcuts() {
     const { editor, name } = this;
     const lift = () => {
@@ -30,9 +34,24 @@ export const ListItem = ToolkitListItem.extend({
       const isSubList = list && $from.node(list.depth - 1).type.name === name;
       return isSubList ? editor.commands.liftListItem(name) : !!list;
     };
-    return { ...this.parent?.(), "Shift-Tab": lift };
+    const lower = () =>
+      editor.commands.command(
+        ({ tr, commands }) => commands.sinkListItem(name) && raiseItemsBelow(tr.selection, tr),
+      );
+    return { ...this.parent?.(), Tab: lower, "Shift-Tab": lift };
   },
 });
+
+function raiseItemsBelow({ $from, $to }: Selection, tr: Transaction): true {
+  const item = $from.node(-1);
+  const list = item.lastChild!;
+  if (!$from.sameParent($to) || item.type.name !== "listItem" || !isList(list)) return true;
+  const end = $from.after(-1);
+  const isSameKind = list.type === $from.node(-2).type;
+  tr.insert(isSameKind ? end : end + 1, isSameKind ? list.content : list);
+  tr.delete(end - 1 - list.nodeSize, end - 1);
+  return true;
+}
 
 export const OrderedList = ToolkitOrderedList.extend({
   addAttributes: () => ({
