@@ -58,6 +58,11 @@ test.each<[line: string, blocks: BlockNode[], after: string]>([
     'bulletList(listItem(paragraph("ab"), bulletList(listItem(paragraph("c")))))',
   ],
   [
+    "an item with two levels below it",
+    [list(item(paragraph("a"), list(item(paragraph("b"), list(item(paragraph("c")))))))],
+    'bulletList(listItem(paragraph("ab"), bulletList(listItem(bulletList(listItem(paragraph("c")))))))',
+  ],
+  [
     "the last item",
     [list(item(paragraph("a"))), paragraph("b")],
     'bulletList(listItem(paragraph("ab")))',

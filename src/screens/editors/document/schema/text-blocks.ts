@@ -22,6 +22,7 @@ export const listsBeginAsTyped = ["orderedList", "bulletList"];
 
 export const ListItem = ToolkitListItem.extend({
   content: "block+",
+  addExtensions: () => [], // in which Delete would raise the items below, and draw up no line
   /**
    * Tab lowers one line: the items below it keep their levels. Shift+Tab stops at the first level,
    * since one more would tear the list apart.
