@@ -2,9 +2,21 @@
 // After each action, both have the same cells and the same active one. Prints the series that
 // differ, up to the action behind which they do, the shortest first.
 //
-// What our editor refuses is done in neither of them, and counted at the end.
+// What our editor refuses is done in neither of them, and counted at the end. Copied formulas are
+// pasted there as values, too, and a cut is taken back together with its paste. Left out is the rest
+// that Calc does in its own way:
+// - A cell keeps its number format here, whatever is typed over it. Calc changes some, and gives
+//   formulas that of the cells they read.
+// - Merged cells are selected as a whole there, and the way down goes on below the column where it began.
+// - A filter holds at once here, also for new rows. There it waits to be applied again.
+// - Blank cells come first here when a list is sorted, and last there.
+// - Enter stays within the selected cells there, and behind Tab it goes back to the first column.
+//   Undo goes to the cell that it changes.
+// - Formulas that have lost their cells find others there when rows or columns are inserted. And when
+//   moved cells go back, formulas forget it that stand on another worksheet where those were.
 //
-// A number may follow with which another series begins, and one that says how many there are.
+// A number may follow with which another series begins, and one that says how many there are; or one
+// series as it is printed, to do it again.
 
 import type { Page } from "playwright-core";
 import { spreadsheetInBrowser } from "../../src/screens/editors/spreadsheet/testing/spreadsheet-in-browser";
@@ -13,7 +25,6 @@ import { addresses, rangesOverlap } from "../../src/formula/cell-area";
 import { dataRange } from "../../src/formula/cell-address";
 import { randomNumbers } from "../../src/testing/random-numbers";
 import { hasContent } from "../../src/workbook/edits/cells/with-cells";
-import { isDateNumberFormat, isPercentFormat } from "../../src/workbook/formats/number-format";
 import { writeWorkbook } from "../../src/workbook/files/own/write-workbook";
 import {
   blankWorkbook,
@@ -37,11 +48,13 @@ const sums: Rows = [
   ["Pear", 5, "=$B$1*B2", "=SUM(B2:C2)"],
   ["Apple", 6, "=$B$1*B3", "=SUM(B3:C3)"],
   ["Fig", 1.5, "=$B$1*B4", "=SUM(B4:C4)"],
-  ["Total", "=SUM(B2:B4)", "=SUM(C2:C4)", "=C5/B5+Two!B1"],
+  ["Total", "=SUM(B2:B4)+Two!A1", "=SUM(C2:C4)", "=C5/B5"],
 ];
 const elsewhere: Rows = [
-  ["Sum", "=SUM(One!B2:B4)", "=One!B2"],
-  ["Twice", "=One!$B$3*2", "=B1+C1"],
+  ["=SUM(One!B2:B4)", "=One!B2"],
+  ["=One!$B$3*2", "=A1+B1"],
+  ["=Rate*2", "=One!C$2&A$2"],
+  ["=MAX(One!$B2:$C2)", "=One!A5"],
 ];
 const paidFirst = list.map(([name, count, paid]) => [paid!, name!, count!]);
 const paid = { column: 0, operator: "equal" as const, values: ["yes"] };
@@ -58,43 +71,48 @@ const commands: Record<string, [here: (page: Page) => Promise<unknown>, there: s
   paste: [(page) => page.keyboard.press("Control+v"), ".uno:InsertContents?Flags:string=SVDT"],
   open: [(page) => page.locator(".active-cell").dblclick(), ".uno:SetInputMode"],
   insertRows: [press("Insert", "Insert rows above"), ".uno:InsertRowsBefore"],
+  insertBelow: [press("Insert", "Insert rows below"), ".uno:InsertRowsAfter"],
   insertColumns: [press("Insert", "Insert columns left"), ".uno:InsertColumnsBefore"],
+  insertRight: [press("Insert", "Insert columns right"), ".uno:InsertColumnsAfter"],
   deleteRows: [press("Insert", "Delete selected rows"), ".uno:DeleteRows"],
   deleteColumns: [press("Insert", "Delete selected columns"), ".uno:DeleteColumns"],
-  sort: [press("Data", "Sort A–Z"), sorting(true)],
-  sortDown: [press("Data", "Sort Z–A"), sorting(false)],
+  sort: [press("Data", "Sort A–Z"), sorting("Col1:long=1&Ascending1:bool=true")],
+  sortDown: [press("Data", "Sort Z–A"), sorting("Col1:long=1&Ascending1:bool=false")],
+  sortCounts: [press("Data", "Sort A–Z"), sorting("Col1:long=2&Ascending1:bool=true")],
   merge: [press("Home", "Merge cells"), ".uno:MergeCells"],
   unmerge: [press("Insert", "Unmerge selection"), ".uno:SplitCell"],
   fillDown: [fill("down"), ".uno:FillDown"],
   fillRight: [fill("right"), ".uno:FillRight"],
-  fillUp: [fill("up"), ".uno:FillUp"],
+  fillSeries: [series, ".uno:FillSeries?FillDir:string=B&FillCmd:string=L&FillStep:string=1"],
 };
 
 /** "@" selects some cell, "@@" draws over some cells with the mouse, and "#" is some digit. */
 const actions = [
-  ...["@ n e w # Enter", "@ 1 # # Enter - # . # Enter", "@ n e w Backspace # Enter"],
+  ...["@ n e w # Enter", "@ 1 # # Enter - # . # Enter @A6", "@ n e w Backspace # Enter"],
   ...["@ 7 # ArrowRight 8 # ArrowDown", "@ 9 9 Escape", "@ 9 Escape n e w # ArrowRight"],
-  ...["@ $ 1 # . 5 0 Enter", "@ 1 , 2 # 0 Enter", "@D4 1 # % Enter", "@ 1 / # / 2 0 2 7 Enter"],
+  ...["@D4 $ 1 # . 5 0 Enter", "@ 1 , 2 # 0 Enter", "@D4 1 # % Enter", "@ 1 / # / 2 0 2 7 Enter"],
+  ...["@ = B 2 + # Enter", "@ = s u m ( B 1 : B # ) Enter", "@ = $ B 2 * # Tab @A6"],
+  ...["@ open # Enter", "@ Delete", "@@ Delete", "@ Shift+ArrowDown Shift+ArrowRight Delete"],
+  ...["@@ Control+c @ paste", "@A1:B# Control+x @C# Control+v", "@C2:D4 Control+x @E# Control+v"],
   ...[
-    "@ = B 2 + # Enter",
-    "@ = s u m ( B 1 : B # ) Enter",
-    "@ = $ B 2 * # Tab @",
-    "@ open # Enter",
+    "@@ fillDown",
+    "@@ fillRight",
+    "@B2:B6 fillSeries",
+    "@ Shift+ArrowRight merge",
+    "@A1 unmerge",
   ],
-  ...["@ Delete", "@@ Delete", "@ Shift+ArrowDown Shift+ArrowRight Delete"],
-  ...["@@ Control+c @ paste", "@@ Control+x @ Control+v", "@@ Control+x @ Control+v"],
-  ...["@@ fillDown", "@@ fillRight", "@@ fillUp", "@ Shift+ArrowRight merge", "@@ unmerge"],
-  ...["@@ insertRows", "@@ insertColumns", "@@ deleteRows @", "@@ deleteColumns"],
-  ...["@A1:C5 sort", "@A1:C5 sortDown", "@A2:B6 sort"],
-  ...["Control+z @", "Control+z Control+z @", "Control+z Control+y @"],
-  ...["Control+z Control+z Control+z Control+y Control+y @"],
+  ...["@@ insertRows", "@@ insertBelow", "@@ insertColumns", "@@ insertRight"],
+  ...["@@ deleteRows @A6", "@@ deleteColumns"],
+  ...["@A1:C5 sort", "@A1:C5 sortDown", "@A2:B6 sort", "@B1:C5 sortCounts"],
+  ...["Control+z @A6", "Control+z Control+z @A6", "Control+z Control+y @A6"],
+  ...["Control+z Control+z Control+z Control+y Control+y @A6"],
 ];
 
 const [first = "1", count = "300"] = process.argv.slice(2);
 const random = randomNumbers(Number(first));
 const below = (limit: number) => Math.floor(random() * limit);
 const oneOf = <Item>(all: readonly Item[]) => all[below(all.length)]!;
-const series = first.includes(":") ? [first] : Array.from({ length: Number(count) }, randomSeries);
+const planned = first.includes(":") ? [first] : Array.from({ length: Number(count) }, randomSeries);
 
 /** An action that was done here, and what the workbook was like then. */
 type Done = { series: string; steps: string[]; state: TypedWorkbook };
@@ -102,18 +120,17 @@ type Done = { series: string; steps: string[]; state: TypedWorkbook };
 const refusals = new Map<string, number>();
 const browser = await spreadsheetInBrowser();
 const done: Done[][] = [];
-for (const each of series) {
-  const [workbook, planned] = each.split(/(?<=^\w+): /) as [string, string];
+for (const each of planned) {
+  const [workbook, plan] = each.split(/(?<=^\w+): /) as [string, string];
   const page = await browser.open(workbooks[workbook]!);
   const actions: Done[] = [];
   let begun = `${workbook}:`;
-  for (const action of planned.split(" · ")) {
-    begun += ` ${action}`;
-    begun += " ·";
+  for (const action of plan.split(" · ")) {
+    begun += ` ${action} ·`;
     if (isApart(action, await modelOf(page))) continue;
     const { steps, refusal } = await act(page, action.split(" "));
     if (refusal) refusals.set(refusal, (refusals.get(refusal) ?? 0) + 1);
-    else if (steps) actions.push({ series: begun, steps, state: await typed(page) });
+    else actions.push({ series: begun, steps, state: await typed(page) });
   }
   done.push(actions);
 }
@@ -124,7 +141,7 @@ for (const [name, model] of Object.entries(workbooks)) files[name] = writeWorkbo
 const there = typedInCalc(
   files,
   done.map((actions, at) => ({
-    workbook: series[at]!.split(":")[0]!,
+    workbook: planned[at]!.split(":")[0]!,
     actions: actions.map(({ steps }) => steps.map((step) => commands[step]?.[1] ?? step)),
   })),
 );
@@ -139,18 +156,17 @@ const differing = done.flatMap((actions, at) => {
 differing.sort(([one], [other]) => one!.length - other!.length);
 for (const lines of differing) console.log(lines.join("\n     "));
 for (const [refusal, times] of refusals) console.log(`Refused ${times} times: ${refusal}`);
-console.log(`${differing.length} of ${series.length} series differ`);
+console.log(`${differing.length} of ${planned.length} series differ`);
 process.exit();
 
 function randomSeries(): string {
-  const planned = Array.from({ length: 1 + below(8) }, () => {
-    const sheet = oneOf(["One", "One", "One", "Two"]);
-    return oneOf(actions)
+  const planned = Array.from({ length: 1 + below(12) }, () =>
+    oneOf(actions)
       .replace(/@@/g, () => `@${cells()}`)
       .replace(/@(?= |$)/g, () => `@${cell()}`)
       .replace(/#/g, () => String(1 + below(9)))
-      .replaceAll("@", `@${sheet}!`);
-  });
+      .replace(/@/g, () => `@${oneOf(["One", "One", "One", "Two"])}!`),
+  );
   return `${oneOf(Object.keys(workbooks))}: ${planned.join(" · ")}`;
 }
 
@@ -163,28 +179,25 @@ function cells() {
   const [column, row] = [below(4), 1 + below(6)];
   return `${cell(column, row)}:${cell(column + 1 + below(2), row + 1 + below(2))}`;
 }
-/** Whether Calc does this in its own way there. */
-function isApart(action: string, { sheets }: WorkbookModel): boolean {
-  return [...action.matchAll(/@(\w+)!(\S+) (\S+)/g)].some(([, name, ref, step]) => {
-    const { cells, merges = [], autoFilter } = sheets.find((sheet) => sheet.name === name)!;
+
+/** Whether Calc does this in its own way there: see above. */
+function isApart(action: string, model: WorkbookModel): boolean {
+  return [...action.matchAll(/@(\w+)!(\S+) (\S+)/g)].some(([, name, ref, step = ""]) => {
+    const { cells, merges = [], autoFilter } = model.sheets.find((sheet) => sheet.name === name)!;
     const { start, end } = dataRange(ref!);
-    const overlaps = (other: string) => rangesOverlap(dataRange(other), { start, end });
     const cellsTo = (row: number, col: number) =>
       [...addresses({ start, end: { row, col } })].map((address) => cells[address]);
-    const isTyped = step!.length === 1;
+    const isTyped = step.length === 1 || step === "open";
 
-    const isMerged = merges.some(overlaps);
+    const isMerged = merges.some((merge) => rangesOverlap(dataRange(merge), { start, end }));
     if (step === "unmerge") return !isMerged;
     if (isMerged && !isTyped) return true;
+    if (merges.length > 0 && /^(paste|Control\+v)/.test(step)) return true;
     const isHiding = autoFilter?.columns.some(({ column }) => column >= start.col);
-    if (isHiding || (autoFilter && /^(sort|insertRows|paste)/.test(step!))) return true;
-    if (step!.startsWith("sort")) return !cellsTo(end.row, start.col).every(hasContent);
-    if (step!.startsWith("insert")) return JSON.stringify(sheets).includes("#REF!");
-    const reached = cellsTo(end.row + 1, end.col + 1);
-    return (
-      isTyped &&
-      reached.some((cell) => isDateNumberFormat(cell?.format) || isPercentFormat(cell?.format))
-    );
+    if (isHiding || (autoFilter && /^(sort|insert(Rows|Below)|paste)/.test(step))) return true;
+    if (step.startsWith("sort")) return !cellsTo(end.row, start.col).every(hasContent);
+    if (step.startsWith("insert")) return JSON.stringify(model).includes("#REF!");
+    return isTyped && cellsTo(end.row + 1, end.col + 1).some((cell) => cell?.format);
   });
 }
 
@@ -195,29 +208,29 @@ async function act(page: Page, planned: readonly string[]) {
     return window.editorPage.file.model;
   });
   const steps: string[] = [];
+  let refusal: string | undefined;
   for (const step of planned) {
     if (step.startsWith("@")) {
-      if (!(await select(page, step.slice(1)))) return {};
+      if (!(await select(page, step.slice(1)))) refusal = "(a cell that doesn't show)";
     } else if (commands[step]) await commands[step][0](page);
     else await page.keyboard.press(step);
     steps.push(step);
-    while (/^Control\+[zy]$/.test(step) && (await hasCutCells(page))) {
+    while (/^Control\+[zy]$/.test(step) && (await hasCutCells(page)))
       await page.keyboard.press(step);
-      steps.push(step);
-    }
-    // What was refused is not on the clipboard, so something older would be pasted.
-    if (step === "Control+x" && (await page.locator(".cut").count()) === 0) break;
+    // Without cut cells, something older would be pasted.
+    if (refusal || (step === "Control+x" && (await page.locator(".cut").count()) === 0)) break;
   }
-  const refusal = await page.evaluate(async (before) => {
+  refusal ??= await page.evaluate(async (before) => {
     await window.editorPage.flush?.();
     const { file, messages } = window.editorPage;
-    return file.model === before ? messages.find(Boolean) : undefined;
+    const inDialog = document.querySelector("dialog [role=alert]")?.textContent;
+    return file.model === before ? (inDialog ?? messages.find(Boolean)) : undefined;
   }, before);
   if (refusal) await page.keyboard.press("Escape");
   return { steps, refusal };
 }
 
-/** Undo and redo also lead to the time between a cut and its paste, when Calc has its cells nowhere. */
+/** Undo and redo also lead to the time between a cut and its paste. */
 async function hasCutCells(page: Page): Promise<boolean> {
   for (const name of ["One", "Two"]) {
     await page.getByRole("button", { name, exact: true }).click();
@@ -254,8 +267,14 @@ function fill(direction: string) {
   };
 }
 
-function sorting(isAscending: boolean) {
-  return `.uno:DataSort?ByRows:bool=true&HasHeader:bool=true&IncludeAttribs:bool=true&NaturalSort:bool=true&Col1:long=1&Ascending1:bool=${isAscending}`;
+/** Each column goes on from its first number. */
+async function series(page: Page) {
+  await press("Home", "Series…")(page);
+  await page.getByRole("dialog").getByText("Fill series", { exact: true }).last().click();
+}
+
+function sorting(by: string) {
+  return `.uno:DataSort?ByRows:bool=true&HasHeader:bool=true&NaturalSort:bool=true&${by}`;
 }
 
 function modelOf(page: Page): Promise<WorkbookModel> {
@@ -285,23 +304,23 @@ function differencesOf(here: TypedWorkbook, there: TypedWorkbook): string[] {
   const [one, other] = [told(here), told(there)];
   const places = new Set([...Object.keys(one), ...Object.keys(other)]);
   return [...places]
-    .filter(
-      (place) =>
-        one[place] !== other[place] && !/[A-Z]#REF!/.test(there.cells[place]?.formula ?? ""),
-    )
+    .filter((place) => one[place] !== other[place])
     .map((place) => `${place}: ${one[place] ?? "nothing"}, there ${other[place] ?? "nothing"}`);
 }
 
 /** Formats only by their signs, such as $ and %: how many decimals there are is each program's own. */
 function told({ at, cells }: TypedWorkbook): Record<string, string> {
   const result: Record<string, string> = { at };
-  for (const [address, { formula, value, text }] of Object.entries(cells)) {
+  for (const [address, { formula: written, value, text }] of Object.entries(cells)) {
+    // 'One'!B2 is One!B2, and B2 on that worksheet.
+    const ownSheet = `${address.split(" ")[0]}!`;
+    const formula = written?.replaceAll("'", "").replaceAll(ownSheet, "").toUpperCase();
     const content = typeof value === "number" ? String(Number(value.toPrecision(12))) : value;
     const isError = /^(#|Err:)/.test(content);
     const signs = typeof value === "number" && !formula ? text.replace(/[-\d.,]+/g, "") : "";
     result[address] = formula?.includes("#REF!")
       ? "a formula without its cells"
-      : [formula?.toUpperCase(), isError ? "an error" : content, signs].filter(Boolean).join(" ");
+      : [formula, isError ? "an error" : content, signs].filter(Boolean).join(" ");
   }
   return result;
 }
@@ -309,7 +328,9 @@ function told({ at, cells }: TypedWorkbook): Record<string, string> {
 function workbookOf(rows: Rows, more: Partial<WorksheetModel> = {}): WorkbookModel {
   const { sheets, ...model } = blankWorkbook();
   const sheet = (name: string, rows: Rows) => ({ ...sheets[0]!, name, cells: cellsOf(rows) });
-  return { ...model, sheets: [{ ...sheet("One", rows), ...more }, sheet("Two", elsewhere)] };
+  const rate = { name: "Rate", sheet: "One", ref: "B1" };
+  const both = [{ ...sheet("One", rows), ...more }, sheet("Two", elsewhere)];
+  return { ...model, sheets: both, namedRanges: [rate] };
 }
 
 function cellsOf(rows: Rows): WorksheetModel["cells"] {

@@ -11,20 +11,28 @@ sys.path.append(os.path.join(os.path.dirname(__file__), "../.."))
 from pressed_keys import press
 from running_office import option, running_office
 
-from com.sun.star.table.CellContentType import EMPTY, FORMULA, TEXT
 from com.sun.star.util import URL
 
 folder, program = sys.argv[1:]
 
 
-def do(step, frame):
+def do(step, document):
+    frame = document.CurrentController.Frame
     if step.startswith("@"):
         command(frame, ".uno:GoToCell", option("ToPoint", step[1:].replace("!", ".")))
     elif step.startswith(".uno:"):
         command(frame, step)
     else:
         press(frame, step)
+        # A cut and its paste are taken back together, as they are here.
+        while step in ("Control+z", "Control+y") and last_action(document) == "Cut":
+            press(frame, step)
     frame.ContainerWindow.Toolkit.processEventsToIdle()
+
+
+def last_action(document):
+    history = document.UndoManager
+    return history.CurrentUndoActionTitle if history.isUndoPossible() else None
 
 
 def command(frame, name, *options):
@@ -51,30 +59,34 @@ def active_cell(controller):
 
 
 def cells_of(sheet):
-    used = sheet.createCursor()
-    used.gotoEndOfUsedArea(False)
-    end = used.RangeAddress
-    for row in range(end.EndRow + 1):
-        for column in range(end.EndColumn + 1):
-            cell = sheet.getCellByPosition(column, row)
-            place = "%s %s" % (sheet.Name, name_of(column, row))
-            if cell.Type == EMPTY:
+    name = sheet.Name
+    cursor = sheet.createCursor()
+    cursor.gotoEndOfUsedArea(False)
+    end = cursor.RangeAddress
+    used = sheet.getCellRangeByPosition(0, 0, end.EndColumn, end.EndRow)
+    has_merged = used.IsMerged  # asking each cell takes long
+    for row, (formulas, values) in enumerate(zip(used.FormulaArray, used.DataArray)):
+        for column, (formula, value) in enumerate(zip(formulas, values)):
+            if not formula:
                 continue
-            yield place, content_of(cell)
-            if cell.IsMerged:
-                merged = sheet.createCursorByRange(cell)
-                merged.collapseToMergedArea()
-                last = merged.RangeAddress
-                yield "%s:%s" % (place, name_of(last.EndColumn, last.EndRow)), {"value": "merged", "text": ""}
+            place = "%s %s" % (name, name_of(column, row))
+            content = {"value": "#" if value is None else value, "text": ""}  # an error
+            if formula.startswith("="):
+                content["formula"] = as_in_excel(formula)
+            elif isinstance(value, float):
+                content["text"] = used.getCellByPosition(column, row).String
+            yield place, content
+            if has_merged:
+                cursor = sheet.createCursorByRange(used.getCellByPosition(column, row))
+                cursor.collapseToMergedArea()
+                last = cursor.RangeAddress
+                if last.EndColumn > column:
+                    yield "%s:%s" % (place, name_of(last.EndColumn, row)), {"value": "merged", "text": ""}
 
 
-def content_of(cell):
-    is_text = cell.Type == TEXT or cell.Type == FORMULA and cell.FormulaResultType2 != 1
-    content = {"value": cell.String if is_text else cell.Value, "text": cell.String}
-    if not cell.Formula.startswith("="):  # an error may stand there by itself
-        return content
-    formula = re.sub(r":\$\w+\.", ":", cell.Formula)  # One.B2:One.B4
-    return {"formula": re.sub(r"\$?(\w+)\.(?=\D)", r"\1!", formula), **content}
+def as_in_excel(formula):
+    formula = re.sub(r":\$\w+\.", ":", formula.replace(";", ","))  # One.B2:One.B4
+    return re.sub(r"\$?(\w+)\.(?=\D)", r"\1!", formula)
 
 
 with running_office(folder, program) as desktop:
@@ -84,12 +96,11 @@ with running_office(folder, program) as desktop:
     for each in series:
         url = "file://%s/%s.xlsx" % (folder, each["workbook"])
         document = desktop.loadComponentFromURL(url, "_blank", 0, ())
-        frame = document.CurrentController.Frame
-        frame.ComponentWindow.setFocus()
+        document.CurrentController.Frame.ComponentWindow.setFocus()
         states = []
         for steps in each["actions"]:
             for step in steps:
-                do(step, frame)
+                do(step, document)
             states.append(state_of(document))
         results.append(states)
         document.close(True)
