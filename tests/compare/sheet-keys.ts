@@ -11,7 +11,7 @@
 // - A filter holds at once here, also for new rows. There it waits to be applied again.
 // - Blank cells come first here when a list is sorted, and last there.
 // - Enter stays within the selected cells there, and behind Tab it goes back to the first column.
-//   Undo goes to the cell that it changes.
+//   Undo goes to the cell that it changes, and also takes back what was typed again as it stood there.
 // - Formulas that have lost their cells find others there when rows or columns are inserted. And when
 //   moved cells go back, formulas forget it that stand on another worksheet where those were.
 //
@@ -22,7 +22,7 @@ import type { Page } from "playwright-core";
 import { spreadsheetInBrowser } from "../../src/screens/editors/spreadsheet/testing/spreadsheet-in-browser";
 import { SheetValues } from "../../src/screens/editors/spreadsheet/values/sheet-values";
 import { addresses, rangesOverlap } from "../../src/formula/cell-area";
-import { dataRange } from "../../src/formula/cell-address";
+import { type CellPosition, dataRange } from "../../src/formula/cell-address";
 import { randomNumbers } from "../../src/testing/random-numbers";
 import { hasContent } from "../../src/workbook/edits/cells/with-cells";
 import { writeWorkbook } from "../../src/workbook/files/own/write-workbook";
@@ -32,6 +32,7 @@ import {
   type WorksheetCell,
   type WorksheetModel,
 } from "../../src/workbook/model/workbook-model";
+import { amount } from "../lib/trial";
 import { typedInCalc, type TypedWorkbook } from "./lib/other-programs";
 
 type Rows = (string | number)[][];
@@ -89,7 +90,7 @@ const commands: Record<string, [here: (page: Page) => Promise<unknown>, there: s
 /** "@" selects some cell, "@@" draws over some cells with the mouse, and "#" is some digit. */
 const actions = [
   ...["@ n e w # Enter", "@ 1 # # Enter - # . # Enter @A6", "@ n e w Backspace # Enter"],
-  ...["@ 7 # ArrowRight 8 # ArrowDown", "@ 9 9 Escape", "@ 9 Escape n e w # ArrowRight"],
+  ...["@ 7 # # ArrowRight 8 # # ArrowDown", "@ 9 9 Escape", "@ 9 Escape n e w # ArrowRight"],
   ...["@D4 $ 1 # . 5 0 Enter", "@ 1 , 2 # 0 Enter", "@D4 1 # % Enter", "@ 1 / # / 2 0 2 7 Enter"],
   ...["@ = B 2 + # Enter", "@ = s u m ( B 1 : B # ) Enter", "@ = $ B 2 * # Tab @A6"],
   ...["@ open # Enter", "@ Delete", "@@ Delete", "@ Shift+ArrowDown Shift+ArrowRight Delete"],
@@ -108,7 +109,7 @@ const actions = [
   ...["Control+z Control+z Control+z Control+y Control+y @A6"],
 ];
 
-const [first = "1", count = "300"] = process.argv.slice(2);
+const [first = "1", count = amount(300)] = process.argv.slice(2);
 const random = randomNumbers(Number(first));
 const below = (limit: number) => Math.floor(random() * limit);
 const oneOf = <Item>(all: readonly Item[]) => all[below(all.length)]!;
@@ -193,12 +194,20 @@ function isApart(action: string, model: WorkbookModel): boolean {
     if (step === "unmerge") return !isMerged;
     if (isMerged && !isTyped) return true;
     if (merges.length > 0 && /^(paste|Control\+v)/.test(step)) return true;
+    if (step === "Control+v") return hasFormulas(model, name!, start);
     const isHiding = autoFilter?.columns.some(({ column }) => column >= start.col);
     if (isHiding || (autoFilter && /^(sort|insert(Rows|Below)|paste)/.test(step))) return true;
     if (step.startsWith("sort")) return !cellsTo(end.row, start.col).every(hasContent);
     if (step.startsWith("insert")) return JSON.stringify(model).includes("#REF!");
     return isTyped && cellsTo(end.row + 1, end.col + 1).some((cell) => cell?.format);
   });
+}
+
+/** Whether formulas of the other worksheet stand where cells are moved to on this one. */
+function hasFormulas({ sheets }: WorkbookModel, sheet: string, { row, col }: CellPosition) {
+  const { cells } = sheets.find(({ name }) => name !== sheet)!;
+  const area = { start: { row, col }, end: { row: row + 8, col: col + 1 } };
+  return [...addresses(area)].some((address) => cells[address]?.formula);
 }
 
 /** Gives the steps that were done, or the sentence with which they were refused. */
