@@ -32,6 +32,20 @@ test("two folders exchange their names, and both computers follow", async () => 
     });
 });
 
+test.each([
+  { what: "new", take: (one: Computer) => one.write("PLAN/b.txt", "Next/b.txt") },
+  { what: "known", take: (one: Computer) => one.moveOutside("Next", "PLAN") },
+])("a $what folder takes the name of a moved one in its own letter case", async ({ take }) => {
+  const { one, two } = await twoComputers(["Plan/a.txt", "Next/b.txt"]);
+  one.moveOutside("Plan", "Old");
+  take(one);
+  one.open("PLAN/b.txt");
+  two.write("Plan/a.txt", "newer"); // so the move waits for a second cycle
+  for (const computer of [two, one, one, two]) expect((await computer.sync()).issues).toEqual([]);
+  for (const computer of [one, two])
+    expect(computer.contents()).toMatchObject({ "Old/a.txt": "newer", "PLAN/b.txt": "Next/b.txt" });
+});
+
 test("a new file stays with its empty folder, whose name another one takes", async () => {
   const { one, two } = await twoComputers(["Next/b.txt"], ["Now"]);
   await one.move("Now", "Before");

@@ -15,7 +15,7 @@ import { caseOnly, isMissingRoute } from "./folder-rows";
 
 const mostFiles = 10_000;
 
-export type FolderChange = { source: string; destination: string };
+type FolderChange = { source: string; destination: string };
 
 /** The folder in which a file's path has changed, if nothing but that name's case did. */
 function caseFolderChange(source: string, destination: string): FolderChange | undefined {

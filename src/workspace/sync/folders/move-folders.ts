@@ -22,7 +22,7 @@ import type { FileBase } from "../sync-state";
 import { isRefusedFile } from "../upload";
 import { WaitingPlaces } from "../waiting-places";
 import type { RunningCycle } from "../running-cycle";
-import { isWholeCaseRename, renameFolderThere, type FolderChange } from "./case-folders";
+import { isWholeCaseRename, renameFolderThere } from "./case-folders";
 import {
   isWithin,
   moveAlong,
@@ -78,10 +78,12 @@ export async function prepareWorkspaceFolderMoves(context: FolderContext): Promi
 function waitingFolders(context: FolderContext, folders: MovedFolder[]): WaitingPlaces {
   const { cycle } = context;
   const waiting = new WaitingPlaces(cycle.waiting);
-  waiting.tie(folders.map(placesOf));
+  const spellings = otherSpellings(context);
+  waiting.tie([...folders.map(placesOf), ...spellings]);
   const isOpen = (folder: string) => cycle.options.isOpen?.(safePath(cycle.root, folder));
-  for (const { source, destination } of otherSpellings(context))
-    if (isOpen(source)) waiting.addOpen(source, [destination]);
+  for (const [source, destination] of spellings)
+    if (isOpen(source) && !wasMovedHere(folders, destination))
+      waiting.addOpen(source, [destination]);
   for (const { saved, here, there } of folders) {
     if (here === undefined || here === there || waiting.has(here)) continue;
     if (there === saved && cycle.serverFolderMoveServerTime !== null) continue;
@@ -129,10 +131,9 @@ function placesOf({ saved, here, there }: MovedFolder): string[] {
 function nextStep(context: FolderContext): (() => Promise<void> | void) | undefined {
   const all = movedFolders(context);
   const waiting = waitingFolders(context, all);
-  const [other] = otherSpellings(context).filter(({ source }) => !waiting.has(source));
-  if (other)
-    return () =>
-      moveHere(context, { saved: other.source, here: other.source, there: other.destination });
+  for (const [source, there] of otherSpellings(context))
+    if (!waiting.has(source) && !wasMovedHere(all, there))
+      return () => moveHere(context, { saved: source, here: source, there });
   const folders = all.filter((folder) => !placesOf(folder).some((place) => waiting.has(place)));
   /** The first one that can't go to its new place now. */
   let blocked: MovedFolder | undefined;
@@ -166,18 +167,22 @@ function nextStep(context: FolderContext): (() => Promise<void> | void) | undefi
   return saved === undefined ? undefined : () => dissolve(context, saved);
 }
 
-/** Two folders made by the same name in another letter case are one. The server's spelling counts. */
-function otherSpellings({ cycle, here, there }: FolderContext): FolderChange[] {
+/** Folders here whose names the server spells in another letter case, with its spelling. */
+function otherSpellings({ here, there }: FolderContext): [string, string][] {
   const spellings = new Map([...there.keys()].map((path) => [path.toLowerCase(), path]));
-  const byId = placesById(there);
-  const known = new Set(
-    [...cycle.memory.folders.values()].filter(({ id }) => byId.has(id)).map(proofKey),
-  );
-  return [...here].flatMap(([source, stamp]) => {
+  return [...here.keys()].flatMap((source) => {
     const destination = spellings.get(source.toLowerCase());
-    const isOther = destination && caseOnly(source, destination) && !known.has(proofKey(stamp));
-    return isOther ? [{ source, destination }] : [];
+    return destination && caseOnly(source, destination) ? [[source, destination]] : [];
   });
+}
+
+/**
+ * People here have taken the server's folder at this place elsewhere. Otherwise one of the same name in
+ * another letter case is the same folder, and the server's spelling counts.
+ */
+function wasMovedHere(folders: MovedFolder[], place: string): boolean {
+  const folder = folders.find(({ saved }) => saved === place);
+  return folder?.there === place && folder.here !== undefined;
 }
 
 function movedFolders({ cycle, here, there }: FolderContext): MovedFolder[] {
