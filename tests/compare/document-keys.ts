@@ -1,11 +1,15 @@
 // Random series of keys in small documents, typed in the real window and in LibreOffice Writer, also
-// over text that is selected by mouse. Afterwards both have the same lines, and here undo brings back
-// the document. Prints the series that differ, the shortest first.
+// over text that is selected by mouse. Afterwards both have the same lines, and here undo and redo
+// lead back to the first document and the last. Prints the series that differ, the shortest first.
 //
-// `leftOut` names what Writer does in its own way in some documents. In all of them, Home and ← lead
-// before the number of an item, Tab behind its first letter writes a tab, and Backspace leaves it in
-// the list without its number; Ctrl+→ ends at the next word, and "Bold" takes the word around the
-// cursor. Pasted tables and lists have an empty line more there, above or below them.
+// `leftOut` names what Writer does in its own way in some documents. In all of them:
+// - Home and ← lead before the number of an item, and Tab behind its first letter writes a tab;
+// - Ctrl+→ ends at the next word, and "Bold" takes the word around the cursor;
+// - a selection drawn upwards ends elsewhere for the arrow keys, Home and End;
+// - who writes over all of the text keeps the look of its first line, which is plain text here;
+// - a pasted list begins as text, and a pasted table leaves an empty line above it or fills one cell.
+//
+// Page breaks of their own have no line there. With changes tracked, we refuse to part or join lines.
 //
 // A number may follow with which another series begins, one that says how many there are, and a
 // document for all of them.
@@ -71,6 +75,18 @@ const texts = {
     ),
     after,
   ),
+  "two lists": documentOf(
+    bullets(...items("one two", "three")),
+    numbers("four five", "six"),
+    after,
+  ),
+  chapters: documentOf(
+    heading(4, "Title here"),
+    numbers("one two", "three"),
+    heading(4, "Next title"),
+    bullets(...items("four five", "six")),
+    after,
+  ),
   quotation: documentOf(
     paragraph("one two"),
     { type: "blockquote", content: [paragraph("three four"), paragraph("five")] },
@@ -98,7 +114,11 @@ const partedTexts = {
     ),
     after,
   ),
-  picture: documentOf(before, { type: "image", attrs: { src: smallPng, width: 40 } }, after),
+  picture: documentOf(
+    before,
+    { type: "image", attrs: { src: smallPng, width: 40, height: 40 } },
+    after,
+  ),
   "lists in cells": documentOf(
     before,
     table(
@@ -123,7 +143,8 @@ const inLine = {
   "Delete, undone":
     "n End Enter n ArrowUp End pause Delete pause Control+z Control+Home Control+Home Control+Home",
   "Delete at the end": "End Delete",
-  "Ctrl+Backspace": "n Control+Backspace",
+  "Backspace at the start": "End Home Backspace",
+  "Ctrl+Backspace": "n Control+Backspace e",
   "Ctrl+←": "n Control+ArrowLeft",
   "→": "n ArrowRight",
   "↓": "End Home ArrowDown End",
@@ -134,30 +155,42 @@ const inLine = {
 /** What browsers and other offices copy, without most of its styles. */
 const pasted = {
   "paste words": '<span style="color: rgb(0, 0, 0)">new </span><b>bold</b>',
-  "paste lines": '<h2>New</h2>\n<p style="margin-bottom: 0.14in">\nline</p>',
+  "paste lines": '<p>new</p>\n<p style="margin-bottom: 0.14in">\nline</p>',
 };
 const everywhere = { ...inLine, ...pasted };
 const acrossLines = {
   "↑": "End Home ArrowUp End",
+  "a sub-item": "n End Enter Tab n",
+  "Shift+Tab": "n End Enter Shift+Tab n",
+  "write over two lines": "n Home Shift+ArrowDown Shift+End n",
+  "delete to the end": "n Control+Shift+End Delete Enter e",
+  "delete to the start": "n n ArrowLeft Control+Shift+Home Backspace",
   "delete a line": "n ArrowUp End Home Shift+End Shift+ArrowRight Delete",
   "move a line":
-    "n ArrowUp End Home Shift+End Shift+ArrowRight Control+x ArrowDown End Home Control+v",
+    "n End Enter n ArrowUp ArrowUp End Home Shift+End Shift+ArrowRight Control+x ArrowDown End Home Control+v",
   "copy a line":
-    "n ArrowUp End Home Shift+End Shift+ArrowRight Control+c ArrowDown End Home Control+v",
+    "n End Enter n ArrowUp ArrowUp End Home Shift+End Shift+ArrowRight Control+c ArrowDown End Home Control+v",
 };
 
-/** What Writer has other habits for. */
-const leftOut: { [name in DocumentName]?: (keyof typeof everywhere)[] } = {
-  heading: ["Enter", "Enter twice"], // before its text, that begins another heading
-  numbers: ["paste lines"], // they become no items
-  bullets: ["paste lines", "Enter twice"], // leaves all levels of a list at once
-  quotation: ["Enter twice"], // ends no quotation
+type Action = keyof (typeof everywhere & typeof acrossLines);
+
+// What Writer has other habits for.
+const atHeadings: Action[] = ["Enter", "Enter twice", "paste words"]; // make and take headings
+const inLists: Action[] = ["Backspace at the start", "paste lines"]; // take and give no number
+const inSubLists: Action[] = [...inLists, "Enter twice"]; // leaves all levels at once
+const leftOut: { [name in DocumentName]?: Action[] } = {
+  heading: atHeadings,
+  numbers: [...inLists, "a sub-item"],
+  bullets: [...inSubLists, "Shift+Tab"], // leaves lower items where they are
+  "two lists": [...inSubLists, "a sub-item"], // takes the kind of the list above
+  chapters: [...atHeadings, ...inSubLists, "copy a line", "move a line"], // a title ends its list
+  quotation: ["Enter twice", "Backspace at the start"], // ends no quotation, and moves its lines
   notes: ["Ctrl+←", "Ctrl+Backspace"], // stop at a note within a word
   "table first": ["Enter", "Enter twice"], // makes room above the table
   "table last": ["→", "↓"], // stay in the table
   "merged cells": ["→", "↓"], // have another order of cells
-  "lists in cells": ["paste lines"],
-  picture: ["Delete", "Delete at the end", "→", "↓"], // has it stand in a line
+  "lists in cells": inLists,
+  picture: ["Backspace at the start", "Delete", "Delete at the end", "→", "↓"], // is in a line
 };
 
 const [seed = "1", count = "300", only] = process.argv.slice(2);
@@ -167,9 +200,10 @@ const oneOf = <Item>(all: readonly Item[]) => all[Math.floor(random() * all.leng
 const series = Array.from({ length: Number(count) }, () => {
   const document = (only ?? oneOf(Object.keys(documents))) as DocumentName;
   const isWhole = document in texts;
-  const actions = Object.entries({ ...everywhere, ...(isWhole && acrossLines) }).filter(
-    ([name]) => !leftOut[document]?.includes(name as keyof typeof everywhere),
-  );
+  const actions = Object.entries({
+    ...everywhere,
+    ...(isWhole && acrossLines),
+  }).filter(([name]) => !leftOut[document]?.includes(name as Action));
   const chosen = Array.from({ length: 1 + Math.floor(random() * 8) }, () => oneOf(actions));
   const lines = linesOf(documents[document].doc);
   const placeIn = (line: number): TextPlace => {
@@ -213,7 +247,7 @@ for (const [at, { name, document, selected, keys }] of series.entries()) {
   const here = linesOf((await page.evaluate("typed")) as RichDocumentNode).join(" / ");
   const there = typedThere[at]!.join(" / ");
   const tell = (what: string) => differing.push({ keys, told: `${name}\n     ${what}` });
-  if (!(await page.evaluate("undone()"))) tell("undo doesn't bring back the document");
+  if (!(await page.evaluate("undone()"))) tell("undo and redo don't lead to the same documents");
   else if (here !== there) tell(`here:  ${here}\n     there: ${there}`);
 }
 differing.sort((one, other) => one.keys.length - other.keys.length);
@@ -290,8 +324,11 @@ function prepared(): string {
       document.execCommand("copy");
     };
     globalThis.undone = () => {
+      const last = editor.state.doc;
       while (editor.commands.undo());
-      return editor.state.doc.eq(doc);
+      const isBack = editor.state.doc.eq(doc);
+      while (editor.commands.redo());
+      return isBack && editor.state.doc.eq(last);
     };
   }`;
 }

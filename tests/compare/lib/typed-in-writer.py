@@ -46,11 +46,11 @@ def paragraphs(text, where=""):
 
 
 def line_of(paragraph, where):
-    if paragraph.ParaStyleName.startswith("Heading"):
-        where += "heading "
-    elif paragraph.ListId and paragraph.NumberingIsNumber:
+    if paragraph.ListId and paragraph.NumberingIsNumber:
         sign = "#" if paragraph.ListLabelString else "•"
         where = "  " * paragraph.NumberingLevel + sign + " "
+    if paragraph.ParaStyleName.startswith("Heading"):
+        where += "heading "
     return where + "|" + "".join("*" if part.Footnote else part.String for part in paragraph)
 
 
