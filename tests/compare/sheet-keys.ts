@@ -8,7 +8,8 @@
 // - A cell keeps its number format here, whatever is typed over it. Calc changes some, and gives
 //   formulas that of the cells they read.
 // - Merged cells are selected as a whole there, and the way down goes on below the column where it began.
-// - A filter holds at once here, also for new rows. There it waits to be applied again.
+// - A filter holds at once here, also for new rows, and ends with its heading row. There it waits to be
+//   applied again.
 // - Blank cells come first here when a list is sorted, and last there.
 // - Enter stays within the selected cells there, and behind Tab it goes back to the first column.
 //   Undo goes to the cell that it changes, and also takes back what was typed again as it stood there.
@@ -148,8 +149,13 @@ const there = typedInCalc(
 );
 
 const differing = done.flatMap((actions, at) => {
+  const statesThere = there[at];
+  if (!statesThere) {
+    console.log(`Calc crashed: ${planned[at]}`);
+    return [];
+  }
   for (const [index, { series, state }] of actions.entries()) {
-    const differences = differencesOf(state, there[at]![index]!);
+    const differences = differencesOf(state, statesThere[index]!);
     if (differences.length > 0) return [[series, ...differences]];
   }
   return [];
@@ -197,6 +203,8 @@ function isApart(action: string, model: WorkbookModel): boolean {
     if (step === "Control+v") return hasFormulas(model, name!, start);
     const isHiding = autoFilter?.columns.some(({ column }) => column >= start.col);
     if (isHiding || (autoFilter && /^(sort|insert(Rows|Below)|paste)/.test(step))) return true;
+    if (autoFilter && step === "deleteRows" && start.row <= dataRange(autoFilter.ref).start.row)
+      return true;
     if (step.startsWith("sort")) return !cellsTo(end.row, start.col).every(hasContent);
     if (step.startsWith("insert")) return JSON.stringify(model).includes("#REF!");
     return isTyped && cellsTo(end.row + 1, end.col + 1).some((cell) => cell?.format);

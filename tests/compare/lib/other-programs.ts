@@ -252,11 +252,11 @@ export type WorkbookActions = { workbook: string; actions: string[][] };
 export type TypedWorkbook = { at: string; cells: Record<string, TypedCell> };
 type TypedCell = { formula?: string | undefined; value: string | number; text: string };
 
-/** XLSX workbooks after each action, when the same was done in LibreOffice Calc. */
+/** XLSX workbooks after each action, when the same was done in LibreOffice Calc. Null where that crashed. */
 export const typedInCalc = (
   workbooks: Record<string, Uint8Array>,
   series: readonly WorkbookActions[],
-): TypedWorkbook[][] => typedIn("calc", "xlsx", workbooks, series);
+): (TypedWorkbook[] | null)[] => typedIn("calc", "xlsx", workbooks, series);
 
 function typedIn<Result>(
   name: string,

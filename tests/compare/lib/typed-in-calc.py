@@ -11,6 +11,7 @@ sys.path.append(os.path.join(os.path.dirname(__file__), "../.."))
 from pressed_keys import press
 from running_office import option, running_office
 
+from com.sun.star.lang import DisposedException
 from com.sun.star.util import URL
 
 folder, program = sys.argv[1:]
@@ -89,19 +90,28 @@ def as_in_excel(formula):
     return re.sub(r"\$?(\w+)\.(?=\D)", r"\1!", formula)
 
 
-with running_office(folder, program) as desktop:
-    with open(os.path.join(folder, "series.json"), encoding="utf-8") as file:
-        series = json.load(file)
-    results = []
-    for each in series:
-        url = "file://%s/%s.xlsx" % (folder, each["workbook"])
-        document = desktop.loadComponentFromURL(url, "_blank", 0, ())
-        document.CurrentController.Frame.ComponentWindow.setFocus()
-        states = []
-        for steps in each["actions"]:
-            for step in steps:
-                do(step, document)
-            states.append(state_of(document))
-        results.append(states)
-        document.close(True)
-    json.dump(results, sys.stdout)
+def states_after(desktop, each):
+    url = "file://%s/%s.xlsx" % (folder, each["workbook"])
+    document = desktop.loadComponentFromURL(url, "_blank", 0, ())
+    document.CurrentController.Frame.ComponentWindow.setFocus()
+    states = []
+    for steps in each["actions"]:
+        for step in steps:
+            do(step, document)
+        states.append(state_of(document))
+    document.close(True)
+    return states
+
+
+with open(os.path.join(folder, "series.json"), encoding="utf-8") as file:
+    series = json.load(file)
+results = []
+while len(results) < len(series):
+    with running_office(folder, program) as desktop:
+        for each in series[len(results) :]:
+            try:
+                results.append(states_after(desktop, each))
+            except DisposedException:  # the program has crashed
+                results.append(None)
+                break
+json.dump(results, sys.stdout)
