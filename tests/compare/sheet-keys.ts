@@ -207,6 +207,7 @@ function isApart(action: string, model: WorkbookModel): boolean {
       return true;
     if (step.startsWith("sort")) return !cellsTo(end.row, start.col).every(hasContent);
     if (step.startsWith("insert")) return JSON.stringify(model).includes("#REF!");
+    if (step === "fillSeries") return cellsTo(start.row, start.col).some((cell) => cell?.formula);
     return isTyped && cellsTo(end.row + 1, end.col + 1).some((cell) => cell?.format);
   });
 }
