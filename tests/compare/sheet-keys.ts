@@ -6,7 +6,8 @@
 // pasted there as values, too, and a cut is taken back together with its paste. Left out is the rest
 // that Calc does in its own way:
 // - A cell keeps its number format here, whatever is typed over it. Calc changes some, and gives
-//   formulas that of the cells they read.
+//   formulas that of the cells they read, and new rows that of the row above. About one series in a
+//   thousand still differs by that: a number is typed into such a row.
 // - Merged cells are selected as a whole there, and the way down goes on below the column where it began.
 // - A filter holds at once here, also for new rows, and ends with its heading row. There it waits to be
 //   applied again.
