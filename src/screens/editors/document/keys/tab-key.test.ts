@@ -9,8 +9,9 @@ import { openEditor, type OpenEditor } from "../testing/open-editor";
 const item = (text: string) => ({ type: "listItem" as const, content: [paragraph(text)] });
 const list = { type: "bulletList", content: [item("one"), item("two")] } as BlockNode;
 
-function pressTab({ editor }: OpenEditor) {
-  const press = new KeyboardEvent("keydown", { key: "Tab", bubbles: true, cancelable: true });
+function pressTab({ editor }: OpenEditor, shiftKey = false) {
+  const options = { key: "Tab", shiftKey, bubbles: true, cancelable: true };
+  const press = new KeyboardEvent("keydown", options);
   editor.view.dom.dispatchEvent(press);
   expect(press.defaultPrevented).toBe(true);
 }
@@ -47,14 +48,12 @@ test("the Tab key writes a tab before the paragraph below a list", () => {
 });
 
 test("Shift+Tab stays in the text", () => {
-  const { editor, model } = openEditor(documentOf(paragraph("\tone"), list));
+  const opened = openEditor(documentOf(paragraph("\tone"), list));
+  const { editor, model } = opened;
   const before = model();
   for (const at of [2, 9]) {
     editor.commands.setTextSelection(at);
-    const options = { key: "Tab", shiftKey: true, bubbles: true, cancelable: true };
-    const press = new KeyboardEvent("keydown", options);
-    editor.view.dom.dispatchEvent(press);
-    expect(press.defaultPrevented).toBe(true);
+    pressTab(opened, true);
   }
   expect(model()).toEqual(before);
 });
@@ -66,7 +65,8 @@ test.each(["bulletList", "orderedList"] as const)(
     const above = { type: "listItem" as const, content: [paragraph("one")] };
     const below = { type: "listItem" as const, content: [paragraph("new"), subList] };
     const opened = openEditor(documentOf({ type: "bulletList", content: [above, below] }));
-    const { editor } = opened;
+    const { editor, model } = opened;
+    const before = model();
     editor.commands.setTextSelection(11); // in "new"
     await checkEdit(opened, () => pressTab(opened));
     const levels: string[] = [];
@@ -75,5 +75,7 @@ test.each(["bulletList", "orderedList"] as const)(
         levels.push(`${editor.state.doc.resolve(pos).depth} ${node.textContent}`);
     });
     expect(levels).toEqual(["2 one", "4 new", "4 a", "4 b"]);
+    pressTab(opened, true);
+    expect(model()).toEqual(before);
   },
 );

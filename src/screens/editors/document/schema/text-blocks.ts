@@ -2,13 +2,15 @@
 // list item may begin with a table, and program text may be bold, commented and
 // broken into lines.
 
-import type { InputRule } from "@tiptap/core";
+import { commands, type InputRule } from "@tiptap/core";
 import { CodeBlock as ToolkitCodeBlock } from "@tiptap/extension-code-block";
 import {
   ListItem as ToolkitListItem,
   OrderedList as ToolkitOrderedList,
 } from "@tiptap/extension-list";
-import { Plugin, type Selection, type Transaction } from "@tiptap/pm/state";
+import { Fragment, Slice } from "@tiptap/pm/model";
+import { Plugin, type Transaction } from "@tiptap/pm/state";
+import { ReplaceAroundStep } from "@tiptap/pm/transform";
 import { isList } from "../edits/join-lines";
 import { keepCounting, listsAround } from "./one-count";
 
@@ -23,34 +25,34 @@ export const listsBeginAsTyped = ["orderedList", "bulletList"];
 export const ListItem = ToolkitListItem.extend({
   content: "block+",
   addExtensions: () => [], // in which Delete would raise the items below, and draw up no line
-  /**
-   * Tab lowers one line: the items below it keep their levels. Shift+Tab stops at the first level,
-   * since one more would tear the list apart.
-   */
+  /** Shift+Tab stops at the first level: one more would tear the list apart. */
   addKeyboardShortcuts() {
     const { editor, name } = this;
     const lift = () => {
       const { $from, $to } = editor.state.selection;
       const list = $from.blockRange($to, ({ firstChild }) => firstChild?.type.name === name);
       const isSubList = list && $from.node(list.depth - 1).type.name === name;
-      return isSubList ? editor.commands.liftListItem(name) : !!list;
+      return !!isSubList && editor.commands.liftListItem(name);
     };
-    const lower = () =>
-      editor.commands.command(
-        ({ tr, commands }) => commands.sinkListItem(name) && raiseItemsBelow(tr.selection, tr),
-      );
-    return { ...this.parent?.(), Tab: lower, "Shift-Tab": lift };
+    return { ...this.parent?.(), "Shift-Tab": lift };
   },
+  addCommands: () => ({
+    sinkListItem: (type) => (props) => lowerLine(props.tr) || commands.sinkListItem(type)(props),
+  }),
 });
 
-function raiseItemsBelow({ $from, $to }: Selection, tr: Transaction): true {
+/** A line with items below it becomes the first of them: they keep their levels. */
+function lowerLine(tr: Transaction): boolean {
+  const { $from, $to } = tr.selection;
   const item = $from.node(-1);
-  const list = item.lastChild!;
-  if (!$from.sameParent($to) || item.type.name !== "listItem" || !isList(list)) return true;
-  const end = $from.after(-1);
-  const isSameKind = list.type === $from.node(-2).type;
-  tr.insert(isSameKind ? end : end + 1, isSameKind ? list.content : list);
-  tr.delete(end - 1 - list.nodeSize, end - 1);
+  const list = item?.lastChild;
+  const isInItem = $from.sameParent($to) && item?.type.name === "listItem";
+  if (!isInItem || !list || !isList(list) || $from.index(-2) === 0) return false;
+  const [start, end] = [$from.start(-1), $from.end(-1) - list.nodeSize];
+  const place = item.copy(Fragment.from(list.copy(Fragment.from(item.copy()))));
+  const slice = new Slice(Fragment.from(place), 1, 2);
+  tr.step(new ReplaceAroundStep(start - 2, end + 1, start, end, slice, 2, true));
+  if (tr.doc.resolve(start - 2).nodeBefore?.type === list.type) tr.join(start - 2);
   return true;
 }
 
