@@ -50,15 +50,16 @@ test("Enter takes the place of everything that is selected", async () => {
 });
 
 test.each([
-  ["an item", 13, ["a", "", "c"]],
-  ["two items", 14, ["a", "", ""]],
+  ["an item", 17, ["a", "", "c"]],
+  ["two items", 18, ["a", "", ""]],
 ])("Enter over %s of a list leaves an empty item", async (_, to, left) => {
   const content = ["a", "b", "c"].map((words) => item(paragraph(words)));
-  const opened = openEditor(documentOf({ type: "bulletList", content }));
+  const above = item(paragraph(), { type: "bulletList", content });
+  const opened = openEditor(documentOf({ type: "bulletList", content: [above] }));
   const { editor } = opened;
-  editor.commands.setTextSelection({ from: 8, to }); // from "b" on
+  editor.commands.setTextSelection({ from: 12, to }); // from "b" on
   await checkEdit(opened, () => pressEnter(editor));
-  const items = editor.state.doc.firstChild!.children;
+  const items = editor.state.doc.firstChild!.firstChild!.lastChild!.children;
   expect(items.map(({ textContent }) => textContent)).toEqual(left);
 });
 

@@ -25,14 +25,15 @@ function splitAfterDeleting(editor: Editor): boolean {
     .chain()
     .deleteSelection()
     .first(({ commands, tr }) => [
+      () => isInEmptyItem(tr.selection) && !!tr.split(tr.selection.from, 2), // and raises none
       () => commands.splitListItem("listItem"),
-      () => isInItem(tr.selection) && !!tr.split(tr.selection.from, 2), // where no text is left
       () => commands.splitBlock(),
     ])
     .run();
 }
 
-const isInItem = ({ $from }: Selection) => $from.node(-1)?.type.name === "listItem";
+const isInEmptyItem = ({ $from }: Selection) =>
+  $from.parent.childCount === 0 && $from.node(-1)?.type.name === "listItem";
 
 /**
  * An empty item goes up a level. The toolkit does so with the last one; where others follow, it
