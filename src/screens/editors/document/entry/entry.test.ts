@@ -481,19 +481,25 @@ test("writing goes on in a paragraph that comes into an empty line with a look o
   expect(shown(after)).toBe("<paragraph{textAlign:center}>ab<paragraph>next");
 });
 
-test("words pasted over the end of one list and the first item of another leave that its numbers", async () => {
-  const opened = openEditor(
-    documentOf(
-      { type: "bulletList", content: [item(paragraph("ab"))] },
-      { type: "orderedList", content: [item(paragraph("c")), item(paragraph("d"))] },
-    ),
-  );
-  opened.editor.commands.setTextSelection({ from: 4, to: 12 }); // from "b" to the end of "c"
-  const after = await checkEdit(opened, () => paste(opened.editor, "<b>e</b>"));
-  expect(shown(after)).toBe(
-    "<bulletList><listItem><paragraph>ae[bold]<orderedList><listItem><paragraph>d",
-  );
-});
+test.each([
+  ["the end", 4, "ae"],
+  ["all", 3, "e"],
+])(
+  "words pasted over %s of one list and an item of another leave that its numbers",
+  async (_, from, left) => {
+    const opened = openEditor(
+      documentOf(
+        { type: "bulletList", content: [item(paragraph("ab"))] },
+        { type: "orderedList", content: [item(paragraph("c")), item(paragraph("d"))] },
+      ),
+    );
+    opened.editor.commands.setTextSelection({ from, to: 12 }); // to the end of "c"
+    const after = await checkEdit(opened, () => paste(opened.editor, "<b>e</b>"));
+    expect(shown(after)).toBe(
+      `<bulletList><listItem><paragraph>${left}[bold]<orderedList><listItem><paragraph>d`,
+    );
+  },
+);
 
 test("writing goes on between a pasted picture and the one behind it", async () => {
   const picture = { type: "image", attrs: { src: smallPng } } as const;

@@ -8,18 +8,17 @@ import { paragraphText } from "../edits/set-paragraph-style";
 
 /** Gives nothing when there is more to paste, or no other text to join: that takes all of it. */
 export function pasteWords({ tr }: EditorState, slice: Slice): Transaction | undefined {
-  deleteLines(tr); // where several are selected, as a letter does
+  const isOverLines = deleteLines(tr); // as a letter does
   const { $from, $to, from, to } = tr.selection;
   const { parent } = $from;
   const joinsText = $from.sameParent($to) && parent.isTextblock && parent.content.size > to - from;
   const words = joinsText ? wordsOf(slice, parent.type.spec.code) : undefined;
-  return words && tr.replaceSelection(words);
+  return words || isOverLines ? tr.replaceSelection(words ?? slice) : undefined;
 }
 
 export function wordsOf(slice: Slice, isForCode = false): Slice | undefined {
   const { content, openStart, openEnd } = slice;
   const block = content.firstChild;
-  if (block?.isInline) return slice;
   if (!block || content.childCount > 1 || openStart === 0 || openStart !== openEnd)
     return undefined;
   if (!block.isTextblock)
