@@ -2,7 +2,6 @@
 // that would break one of their rules is refused with that rule's sentence.
 
 import { Editor, Extension, Mark } from "@tiptap/core";
-import { ListItem as ToolkitListItem } from "@tiptap/extension-list";
 import type { Node } from "@tiptap/pm/model";
 import { Plugin } from "@tiptap/pm/state";
 import { StarterKit } from "@tiptap/starter-kit";
@@ -11,10 +10,15 @@ import { longestCommentText, validateCommentBody } from "../../../../documents/r
 import { commentLinkHref } from "../../../../documents/review/comment-link";
 import { isListStart } from "../../../../documents/review/comment-structure";
 import { cleanPasted } from "../entry/clean-pasted";
+import { JoinKeys } from "../keys/join-keys";
 import { toRecord } from "../model/records";
 import { Strike, Subscript, Superscript } from "../schema/marks";
 import { textStyle } from "../schema/text-style";
-import { listsBeginAsTyped, OrderedList as DocumentList } from "../schema/text-blocks";
+import {
+  ListItem as DocumentItem,
+  listsBeginAsTyped,
+  OrderedList as DocumentList,
+} from "../schema/text-blocks";
 import { tablesAsLines } from "./tables-as-lines";
 
 type CommentEditorOptions = {
@@ -43,6 +47,7 @@ export function createCommentEditor({ body, label, refused }: CommentEditorOptio
         horizontalRule: false,
         link: false,
         listItem: false,
+        listKeymap: false,
         orderedList: false,
         strike: false,
         trailingNode: false,
@@ -53,6 +58,7 @@ export function createCommentEditor({ body, label, refused }: CommentEditorOptio
       ...textStyle,
       OrderedList.configure({ keepMarks: true }),
       ListItem,
+      JoinKeys,
       CommentLink,
       commentBounds(refused),
     ],
@@ -111,7 +117,7 @@ const OrderedList = DocumentList.extend({
   }),
 });
 
-const ListItem = ToolkitListItem.extend({ content: "paragraph (bulletList | orderedList)*" });
+const ListItem = DocumentItem.extend({ content: "paragraph (bulletList | orderedList)*" });
 
 const CommentLink = Mark.create({
   name: "link",

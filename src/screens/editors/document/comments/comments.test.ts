@@ -177,3 +177,15 @@ test("a numbered list in a comment goes on counting behind a remark", () => {
   expect(editor.state.doc.lastChild!.attrs.start).toBe(2);
   editor.destroy();
 });
+
+test("Delete in a comment draws up the next item of a list", () => {
+  const content = ["a", "b"].map((words) => item(paragraph(words)));
+  const body = { type: "doc", content: [{ type: "bulletList", content }] } as CommentBody;
+  const editor = createCommentEditor({ body, label: "Comment text", refused: vi.fn() });
+  editor.mount(document.createElement("div"));
+  editor.commands.setTextSelection(4); // behind "a"
+  const press = { key: "Delete", bubbles: true, cancelable: true };
+  editor.view.dom.dispatchEvent(new KeyboardEvent("keydown", press));
+  expect(String(editor.state.doc)).toBe('doc(bulletList(listItem(paragraph("ab"))))');
+  editor.destroy();
+});
