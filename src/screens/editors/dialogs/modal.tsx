@@ -106,7 +106,11 @@ export function Modal(props: ModalProps) {
   const holder = useRef<HTMLElement>(null); // had the keyboard last
   useEffect(() => {
     // A button that waits for its work loses the keyboard, and gets it back once it can be pressed.
-    if (document.activeElement === document.body) holder.current?.focus();
+    // On the way to the next field, nobody has it for a moment.
+    const later = setTimeout(() => {
+      if (document.activeElement === document.body) holder.current?.focus();
+    });
+    return () => clearTimeout(later);
   });
 
   return createPortal(

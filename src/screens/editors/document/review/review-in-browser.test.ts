@@ -113,7 +113,7 @@ test("a comment is written, linked and answered with the keyboard", async () => 
   await button("Apply comment").click();
   await button("Reply").click();
   await page.keyboard.type("I did.");
-  await button("Apply comment").click();
+  for (const key of ["Tab", "Tab", "Enter"]) await page.keyboard.press(key); // on "Apply comment"
 
   const { review } = await draft((model) => model.review?.comments?.length === 2);
   const [root, reply] = review!.comments!;
