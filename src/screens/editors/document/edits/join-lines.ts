@@ -68,12 +68,14 @@ export function replaceLines(
   const old = around.content;
   const { content, place } = change(old.cut(0, $from.pos - start), old.cut($to.pos - start));
   const difference = old.findDiffStart(content);
-  if (difference === null) return true;
-  const from = Math.min(difference, $from.pos - start); // the line behind may begin alike
-  const end = old.findDiffEnd(content)!;
-  const same = Math.max(0, from - Math.min(end.a, end.b));
-  const slice = around.copy(content).slice(from, end.b + same);
-  if (tr.maybeStep(new ReplaceStep(start + from, start + end.a + same, slice)).failed) return false;
+  if (difference !== null) {
+    const from = Math.min(difference, $from.pos - start); // the line behind may begin alike
+    const end = old.findDiffEnd(content)!;
+    const same = Math.max(0, from - Math.min(end.a, end.b));
+    const slice = around.copy(content).slice(from, end.b + same);
+    const step = new ReplaceStep(start + from, start + end.a + same, slice);
+    if (tr.maybeStep(step).failed) return false;
+  }
   tr.setSelection(Selection.near(tr.doc.resolve(start + place)));
   return true;
 }

@@ -566,6 +566,14 @@ test("plain text is pasted as it stands", async () => {
   expect(shown(after)).toBe("<paragraph>0. __a__<paragraph><paragraph>http://b.org");
 });
 
+test("writing goes on behind lines that are pasted over themselves", async () => {
+  const opened = openEditor(documentOf(paragraph("a"), paragraph("b")));
+  const { editor } = opened;
+  editor.commands.setTextSelection({ from: 1, to: 5 });
+  paste(editor, "", "a\nb");
+  expect(shown(await checkEdit(opened, () => type(editor, "c")))).toBe("<paragraph>a<paragraph>bc");
+});
+
 test("an empty heading takes the first pasted line, and writing goes on below", async () => {
   const opened = openEditor(documentOf(heading(1)));
   const after = await checkEdit(opened, () => {
