@@ -6,7 +6,6 @@
 // - Home and ← lead before the number of an item, and Tab behind its first letter writes a tab;
 // - Ctrl+→ ends at the next word, and "Bold" takes the word around the cursor;
 // - a selection drawn upwards ends elsewhere for the arrow keys, Home and End;
-// - who writes over all of the text keeps the look of its first line, which is plain text here;
 // - a pasted list begins as text, and a pasted table leaves an empty line above it or fills one cell.
 //
 // Page breaks of their own have no line there. With changes tracked, we refuse to part or join lines.

@@ -3,7 +3,7 @@
 // second: to undo a hasty "Align center" would take the last words with it.
 
 import { Extension } from "@tiptap/core";
-import { closeHistory, isHistoryTransaction } from "@tiptap/pm/history";
+import { closeHistory } from "@tiptap/pm/history";
 import type { Transaction } from "@tiptap/pm/state";
 import { ReplaceStep } from "@tiptap/pm/transform";
 
@@ -17,8 +17,6 @@ export const UndoSteps = Extension.create<object, { wasTyping: boolean }>({
       if (replaces || !isTyping || !this.storage.wasTyping) closeHistory(transaction);
       this.storage.wasTyping = isTyping;
     }
-    // The toolkit would make plain text of a list that comes back empty, and break the next undo.
-    if (isHistoryTransaction(transaction)) transaction.setMeta("preventClearDocument", true);
     next(transaction);
   },
 });

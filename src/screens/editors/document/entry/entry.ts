@@ -62,11 +62,15 @@ export const Entry = Extension.create<{ report: (message: string) => void }>({
   addCommands: () => ({
     deleteSelection: () => (props) => deleteLines(props.tr) || commands.deleteSelection()(props),
   }),
-  /** The toolkit cuts without asking for that command. */
+  /**
+   * The toolkit cuts without asking for that command. Of a heading or list in which nothing is left,
+   * it would make plain text, also where undo brings it back: then the next undo would fail.
+   */
   dispatchTransaction({ transaction, next }) {
     const { tr } = this.editor.state;
     const isCut = transaction.getMeta("uiEvent") === "cut" && deleteLines(tr);
-    next(isCut ? tr.scrollIntoView().setMeta("uiEvent", "cut") : transaction);
+    const edit = isCut ? tr.scrollIntoView().setMeta("uiEvent", "cut") : transaction;
+    next(edit.setMeta("preventClearDocument", true));
   },
 });
 

@@ -8,6 +8,7 @@ import type { BlockNode } from "../../../../documents/model/rich-document";
 import {
   cell,
   documentOf,
+  heading,
   item,
   paragraph,
   row,
@@ -169,4 +170,17 @@ test("Backspace and Delete join lines that hidden text ends, and keep it", () =>
     press(editor, { key });
     expect(String(editor.state.doc)).toBe('doc(paragraph("a", deletion("gonegone"), "b"))');
   }
+});
+
+test.each<[string, BlockNode]>([
+  ["heading", heading(1, "Titel")],
+  ["bulletList", list(item(paragraph("a")))],
+])("a %s of which all text is deleted is still one", async (type, block) => {
+  const opened = openEditor(documentOf(block));
+  const { editor } = opened;
+  const { doc } = editor.state;
+  const { from } = Selection.atStart(doc);
+  editor.commands.setTextSelection({ from, to: Selection.atEnd(doc).to });
+  await checkEdit(opened, () => press(editor));
+  expect(editor.state.doc.firstChild!.type.name).toBe(type);
 });
